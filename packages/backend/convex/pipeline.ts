@@ -20,7 +20,7 @@ function rowReader({ db }: QueryCtx) {
   };
   return async (loan: Doc<"newLoans">) => {
     const { assignedLoanOfficerId: officerId, teamId, leadSourceId } = loan;
-    const [scenario, officer, team, leadSource] = await Promise.all([
+    const [scenario, loanOfficer, team, leadSource] = await Promise.all([
       loan.activeScenarioId ? db.get(loan.activeScenarioId) : null,
       once(officerId, async () => (await db.get(officerId!))?.fullName),
       once(teamId, async () => (await db.get(teamId))?.name),
@@ -29,7 +29,7 @@ function rowReader({ db }: QueryCtx) {
     const { _id, stage, state, pipelineStatus, closedAt, lastContactedAt, receivedAt, anticipatedClosingDate } = loan;
     return {
       ...{ _id, stage, state, pipelineStatus, closedAt, lastContactedAt, receivedAt, anticipatedClosingDate },
-      ...{ officer, team, leadSource },
+      ...{ loanOfficer, team, leadSource },
       loanKey: formatLoanKey(loan),
       borrower: loan.borrowerName,
       purpose: loan.purpose?.kind,

@@ -171,6 +171,7 @@ test("a model that makes no sense is told so, and one that never ends is stopped
     call("bash", '{"command":"ls"}'),
     call("get_loan", "{nonsense"),
     call("get_loan", '{"loanKey":7}'),
+    call("list_loans", '{"officer":"Caleb"}'),
     { content: "I give up." },
   );
   const sessionId = await open();
@@ -181,6 +182,7 @@ test("a model that makes no sense is told so, and one that never ends is stopped
     '{"error":"There is no tool named \\"bash\\"."}',
     '{"error":"The arguments must be a JSON object."}',
     expect.stringContaining("Wrong arguments"),
+    expect.stringContaining("Unrecognized key"),
   ]);
 
   await connectModel(call("todo", '{"todos":[]}'));

@@ -54,7 +54,7 @@ const rowOf = (loan: Reachable, timeZone: string | undefined) => ({
   stage: LOAN_STAGE_LABELS[loan.stage],
   ...(loan.pipelineStatus !== loan.stage && { submission: LOAN_PIPELINE_LABELS[loan.pipelineStatus] }),
   ...(loan.state !== "active" && { status: LOAN_STATE_LABELS[loan.state] }),
-  loanOfficer: loan.officer ?? "nobody",
+  loanOfficer: loan.loanOfficer ?? "nobody",
   team: loan.team,
   loanAmount: loan.loanAmountCents === undefined ? undefined : dollars(loan.loanAmountCents),
   purpose: loan.purpose,
@@ -125,7 +125,7 @@ const WANTED = {
         z.describe("Without it only active loans; with closing dates also completed ones, with received dates all."),
       ),
   ),
-  officer: name("A loan officer's name, or \"me\" for the member's own loans. Without it everybody's."),
+  loanOfficer: name("A loan officer's name, or \"me\" for the member's own loans. Without it everybody's."),
   team: name("A team's name. Without it all teams."),
   leadSource: name("Where they came from, by its name."),
   purpose: z.optional(z.enum(["purchase", "refinance"])),
@@ -179,7 +179,7 @@ function readWanted(backend: ConvexHttpClient, wanted: Wanted, isMine: boolean) 
   );
 }
 
-const NAMED = ["officer", "team", "leadSource"] as const;
+const NAMED = ["loanOfficer", "team", "leadSource"] as const;
 
 /** A name that nothing has is misspelt, and no reason to say that there are none. */
 function ofName(loans: Loan[], field: (typeof NAMED)[number], wanted: string | undefined): Loan[] {
@@ -200,12 +200,12 @@ const isIn = ({ propertyState: code = "" }: Loan, wanted: string) =>
 async function listed(wanted: Wanted, { backend, timeZone }: ToolContext) {
   const { stage, purpose, propertyState, receivedFrom, receivedTo, closingFrom, closingTo } = wanted;
   const { daysWithoutContact, page = 1 } = wanted;
-  const isMine = wanted.officer?.trim().toLowerCase() === "me";
+  const isMine = wanted.loanOfficer?.trim().toLowerCase() === "me";
   const parts = await readWanted(backend, wanted, isMine);
   const all = parts.flatMap(({ loans }) => loans);
   if (isMine && all.length === 0)
-    throw new ToolError("The member is the loan officer of no such loan. Leave out the officer to see others' loans.");
-  const names = { ...wanted, officer: isMine ? undefined : wanted.officer };
+    throw new ToolError("The member is the loan officer of no such loan. Leave out loanOfficer to see others' loans.");
+  const names = { ...wanted, loanOfficer: isMine ? undefined : wanted.loanOfficer };
   const named = NAMED.reduce((loans, field) => ofName(loans, field, names[field]), all);
   const isSilent = ({ lastContactedAt: at }: Loan) =>
     daysWithoutContact === undefined || at === undefined || daysSince(at, timeZone) >= daysWithoutContact;
@@ -240,7 +240,7 @@ async function listed(wanted: Wanted, { backend, timeZone }: ToolContext) {
     }),
     totalLoanAmount: dollars(amounts),
     byStage: countBy(found, (loan) => LOAN_STAGE_LABELS[loan.stage]),
-    byLoanOfficer: countBy(found, (loan) => loan.officer ?? "nobody"),
+    byLoanOfficer: countBy(found, (loan) => loan.loanOfficer ?? "nobody"),
     byTeam: countBy(found, (loan) => loan.team ?? "none"),
     byLeadSource: countBy(found, (loan) => loan.leadSource ?? "unknown"),
     ...(found.length > LISTED && { page, pages: Math.ceil(found.length / LISTED) }),

@@ -53,7 +53,8 @@ interface Definition<Shape extends z.core.$ZodShape> {
 }
 
 export function tool<Shape extends z.core.$ZodShape>({ name, description, input, begin }: Definition<Shape>): Tool {
-  const schema = z.object(input);
+  // Passed over, a filter by a wrong name would count everybody's loans. Without any, some models send one for show.
+  const schema = Object.keys(input).length > 0 ? z.strictObject(input) : z.object(input);
   const parameters = plainSchema(schema);
   return {
     model: { name, description, parameters },
