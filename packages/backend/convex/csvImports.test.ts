@@ -1,5 +1,6 @@
 import { CAMPAIGN_COLUMN, LINE_COLUMN, OFFICER_COLUMN, originalColumn } from "@velto/leads/import-fields";
 import { writeCsv } from "@velto/leads/write-csv";
+import { formatLoanKey } from "@velto/loan/loan-key";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id, TableNames } from "./_generated/dataModel";
@@ -35,6 +36,16 @@ async function startImport(company: Organization, rows: string[][], skipSequence
 
 const statusOf = (company: Organization, csvImportId: string) =>
   company.as("Nora").query(api.csvImports.getMappedImportStatus, { csvImportId });
+
+/** As the job takes them: ten lines at a time. */
+function takeSteps(backend: Backend, csvImportId: Id<"csvImports">, rows: string[][]) {
+  const all = rows.map((cells, index) => ({
+    index,
+    row: Object.fromEntries(cells.map((cell, at) => [COLUMNS[at]!, cell])),
+  }));
+  return (from: number) =>
+    backend.mutation(internal.csvImportJobs.step, { csvImportId, rows: all.slice(from, from + 10) });
+}
 
 const finish = (backend: Backend) => backend.finishAllScheduledFunctions(vi.runAllTimers);
 
@@ -119,12 +130,7 @@ test("an import that was cut off goes on by itself where it stood, and no lead c
   const one = await company(backend);
   await backend.run((ctx) => ctx.db.patch(one.leadSourceId, { dedupeEmail: false }));
   const { csvImportId } = await startImport(one, leads([one.members.Caleb!], 45));
-  const all = leads([one.members.Caleb!], 20).map((cells, index) => ({
-    index,
-    row: Object.fromEntries(cells.map((cell, at) => [COLUMNS[at]!, cell])),
-  }));
-  const step = (from: number) =>
-    backend.mutation(internal.csvImportJobs.step, { csvImportId, rows: all.slice(from, from + 10) });
+  const step = takeSteps(backend, csvImportId, leads([one.members.Caleb!], 20));
   // Of two runs that have read the same place, the second one stops.
   expect([await step(0), await step(0), await step(10)]).toEqual([10, null, 20]);
   const breakOff = () =>
@@ -247,9 +253,18 @@ test("an undone import leaves nothing but the leads on which somebody has worked
   await one.addLoan({ officer: "Caleb" });
   await finish(backend);
   const before = await rows();
+  const unwanted = await startImport(one, leads([one.members.Caleb!], 15));
+  await takeSteps(backend, unwanted.csvImportId, leads([one.members.Caleb!], 15))(0);
+  expect(await undo(unwanted.csvImportId)).toEqual({ isDone: true, removed: 10, keptCount: 0, kept: [] });
+  expect(await rows()).toEqual({ ...before, csvImports: 1 });
+
   const wrong = await startImport(one, leads([one.members.Caleb!], 12));
-  await expect(undo(wrong.csvImportId)).rejects.toThrow("Wait until all leads are in.");
   await finish(backend);
+  // Their officer looks at one, which begins its notes.
+  const id = formatLoanKey((await backend.run((ctx) => ctx.db.query("newLoans").order("desc").first()))!);
+  const caleb = one.as("Caleb");
+  await caleb.mutation(api.recentlyViewedLoans.recordView, { loanKey: id });
+  await caleb.mutation(api.loanNotes.submitSnapshot, { id, version: 1, content: '{"type":"doc"}' });
   // The corrected file brings the same people.
   await startImport(
     one,
@@ -258,7 +273,7 @@ test("an undone import leaves nothing but the leads on which somebody has worked
   await finish(backend);
   expect(await undo(wrong.csvImportId)).toEqual({ isDone: true, removed: 12, keptCount: 0, kept: [] });
   // What tells of the import itself stays.
-  const told = { csvImports: 2, rawLeadPayloads: 12 };
+  const told = { csvImports: 3, rawLeadPayloads: 12 };
   expect(await rows()).toEqual({ ...before, ...told });
 
   const right = await startImport(one, leads([one.members.Caleb!], 12));

@@ -214,7 +214,8 @@ export const loanTables = {
 
   recentlyViewedLoans: defineTable({ membershipId: vMembershipId, loanId: vLoanId, viewedAt: v.number() })
     .index("by_membershipId_viewedAt", ["membershipId", "viewedAt"])
-    .index("by_membershipId_loanId", ["membershipId", "loanId"]),
+    .index("by_membershipId_loanId", ["membershipId", "loanId"])
+    .index("by_loanId", ["loanId"]),
 
   presenceSessions: defineTable({
     roomId: vLoanId,

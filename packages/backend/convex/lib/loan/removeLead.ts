@@ -2,14 +2,24 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { together } from "../following";
 import { forgetContact, peopleOf } from "./loanPeople";
+import { notesOf, snapshotOf } from "./notes";
 import { removePerson } from "./removePerson";
 
 type Loan = Doc<"newLoans">;
 
 /** Of these not every row has its entry in the loan's log. */
-const WORK = ["loanNotes", "documents", "creditRequests", "phoneCalls"] as const;
-/** What a lead begins with, and what the program has done about it by itself. */
-const OWN = ["loanProperties", "loanScenarios", "loanFees", "applications", "rawLeadPayloads", "pendingDials"] as const;
+const WORK = ["documents", "creditRequests", "phoneCalls"] as const;
+/** What a lead begins with, what the program has done about it by itself, and what remains of a look at it. */
+const OWN = [
+  "loanProperties",
+  "loanScenarios",
+  "loanFees",
+  "applications",
+  "rawLeadPayloads",
+  "pendingDials",
+  "loanNotes",
+  "recentlyViewedLoans",
+] as const;
 
 const rowsOf = (ctx: QueryCtx, table: (typeof WORK)[number] | (typeof OWN)[number], loanId: Id<"newLoans">) =>
   ctx.db.query(table).withIndex("by_loanId", (q) => q.eq("loanId", loanId));
@@ -31,6 +41,8 @@ export async function isWorkedOn(ctx: QueryCtx, { _id }: Loan, isInvented: boole
     return !isInvented && (actor.kind === "person" || entities.length > 0);
   };
   if (activities.length === 100 || activities.some(isWork)) return true;
+  // Whoever opens a loan begins its notes: the first version is empty.
+  if (((await notesOf(ctx, _id))?.latestVersion ?? 1) > 1) return true;
   for (const table of WORK) if (await rowsOf(ctx, table, _id).first()) return true;
   const meeting = await ctx.db
     .query("calendarEvents")
@@ -57,6 +69,7 @@ export const removeLead = (given: MutationCtx, { _id }: Loan): Promise<void> =>
     const belonging = await Promise.all([
       ...OWN.map((table) => rowsOf(ctx, table, _id).collect()),
       activitiesOf(ctx, _id).collect(),
+      snapshotOf(ctx, _id),
       ...runs.map((run) =>
         ctx.db
           .query("outboundSequenceStepRuns")

@@ -71,6 +71,7 @@ function ImportStatus({ csvImportId, onDone }: CsvImportProgressProps) {
         </p>
         {status === "pending" && <output className="text-muted-foreground">Import in progress…</output>}
         {status === "complete" && <output className="text-muted-foreground">Import complete.</output>}
+        {!status && <output className="text-muted-foreground">This import was undone.</output>}
         {status === "error" && (
           <p role="alert" className="text-destructive-foreground">
             {current?.error ?? "The import failed."}
@@ -82,7 +83,7 @@ function ImportStatus({ csvImportId, onDone }: CsvImportProgressProps) {
           </p>
         )}
       </DialogBody>
-      {(status === "complete" || status === "error") && (
+      {status !== "pending" && (
         <DialogFooter>
           {status === "error" && (
             <Button loading={isResuming} onClick={() => void retry()}>
