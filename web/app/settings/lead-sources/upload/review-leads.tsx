@@ -1,6 +1,5 @@
 import { worksHere } from "@velto/definitions/rights";
-import { type ImportTargetField, VELTO_FIELDS } from "@velto/leads/import-fields";
-import type { ImportFieldMapping } from "@velto/leads/import-mapping";
+import { chooseColumns } from "@velto/leads/choose-columns";
 import type { FileMapping } from "@velto/leads/map-file";
 import { Alert, AlertActions, AlertClose, AlertDescription, AlertTitle } from "@velto/ui/components/alert";
 import { Button } from "@velto/ui/components/button";
@@ -26,7 +25,6 @@ interface ReviewLeadsProps extends UploadLeadsFormProps {
   onOtherFile: () => void;
 }
 
-const FIELDS: readonly ImportTargetField[] = VELTO_FIELDS;
 /** No company has more loan officers; it is another column then. */
 const MOST_OFFICERS = 200;
 
@@ -50,11 +48,7 @@ export function ReviewLeads({
   const officerValues = useOfficerValues(reader, officerColumn);
   const { start, isStarting, error } = useStartImport(reader, onStarted);
 
-  const mappings: ImportFieldMapping[] = FIELDS.map((field) => {
-    const proposed = proposal?.fields.find(({ targetField }) => targetField === field.name);
-    const sourceColumns = overrides.get(field.name) ?? proposed?.sourceColumns ?? [];
-    return { field, sourceColumns, transforms: proposed?.transforms ?? [] };
-  });
+  const mappings = chooseColumns(proposal, overrides);
   const mapping: FileMapping = { mappings, officerColumn, officers: [...officers] };
   const { readyCount, isCounting } = useReadyCount(reader, mapping);
 
