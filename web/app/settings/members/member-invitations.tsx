@@ -168,6 +168,7 @@ function OrganizationInvitations({ organizationId, children }: { organizationId:
                     {statusText(invitation)}
                   </ItemDescription>
                 </ItemContent>
+                <span className="text-muted-foreground">{invitation.role.label}</span>
                 {invitation.status === "sent" && (
                   <Button
                     variant="outline"
