@@ -1,4 +1,4 @@
-import { type BusinessHours, getDefaultBusinessHours } from "@velto/definitions/business-hours";
+import { type BusinessHours, hoursOf } from "@velto/definitions/business-hours";
 import { LONGEST } from "@velto/definitions/limits";
 import type { SequenceLoanContext } from "@velto/sequences/sequence-text";
 import { HeldBack } from "@velto/sequences/unread-text";
@@ -42,7 +42,6 @@ export const read = internalQuery({
     if (!loan || !run.toAnswer) return null;
     const officer = await whoSeesTo(ctx, { orgId: loan.orgId, holderId: run.toAnswer.toId, loan });
     if (!officer) return null;
-    const { businessHours, address } = (await ctx.db.get(run.orgId))!;
     return {
       rules: await agentOptionsOf(ctx, run.orgId),
       // The answer itself may be a stranger's.
@@ -50,7 +49,7 @@ export const read = internalQuery({
       said: (await saidBy(ctx, run)).map(({ text }) => text),
       answer: run.toAnswer.text,
       // As the company's page shows them.
-      hours: businessHours ?? getDefaultBusinessHours(address?.state),
+      hours: hoursOf((await ctx.db.get(run.orgId))!),
     };
   },
 });

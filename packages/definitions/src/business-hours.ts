@@ -46,6 +46,12 @@ export function getDefaultBusinessHours(state?: string): BusinessHours {
   };
 }
 
+/** Those of a company, or what it begins with. */
+export const hoursOf = (company: {
+  businessHours?: BusinessHours | undefined;
+  address?: { state?: string } | undefined;
+}): BusinessHours => company.businessHours ?? getDefaultBusinessHours(company.address?.state);
+
 const QUARTER = 15;
 const LAST = 23 * 60 + 45;
 
@@ -117,15 +123,22 @@ export function formatBusinessHours({ hours, timezone }: BusinessHours): string 
   return `${week}, ${timeZoneName(timezone)}`;
 }
 
+const clocks = new Map<string, Intl.DateTimeFormat>();
+
+/** Making one takes a hundred times as long as reading it. */
+function clockOf(timeZone: string): Intl.DateTimeFormat {
+  const parts = { weekday: "short", hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
+  const clock = clocks.get(timeZone) ?? new Intl.DateTimeFormat(LOCALE, { timeZone, ...parts });
+  clocks.set(timeZone, clock);
+  return clock;
+}
+
 export function isOpenAt({ hours, timezone }: BusinessHours, at: number): boolean {
-  const clock = new Intl.DateTimeFormat(LOCALE, {
-    timeZone: timezone,
-    weekday: "short",
-    hour: "2-digit",
-    minute: "2-digit",
-    hourCycle: "h23",
-  });
-  const parts = Object.fromEntries(clock.formatToParts(at).map(({ type, value }) => [type, value]));
+  const parts = Object.fromEntries(
+    clockOf(timezone)
+      .formatToParts(at)
+      .map(({ type, value }) => [type, value]),
+  );
   const time = `${parts["hour"]}:${parts["minute"]}`;
   return hours[parts["weekday"]!.toLowerCase() as Day].some(({ start, end }) => start <= time && time < end);
 }

@@ -1,5 +1,5 @@
 import { cn } from "@velto/ui/lib/cn";
-import { MINUTES_PER_DAY, placeInDay, type ScheduleEvent } from "./week";
+import { placeInDay, type ScheduleEvent, spanStyle } from "./week";
 
 interface EventBlockProps extends Omit<ScheduleEvent, "id"> {
   /** Midnight of the column. */
@@ -25,10 +25,7 @@ export function EventBlock({ accepted, day, start, end, label, draft = false, sy
         draft ? "border border-app-blue bg-popover/80 text-app-blue-foreground" : eventLook(accepted),
         draft ? "pointer-events-none" : "pointer-events-auto",
       )}
-      style={{
-        top: `${(place.from / MINUTES_PER_DAY) * 100}%`,
-        height: `${((place.to - place.from) / MINUTES_PER_DAY) * 100}%`,
-      }}
+      style={spanStyle(place)}
     >
       <span className="block truncate py-0.5">{label}</span>
     </div>

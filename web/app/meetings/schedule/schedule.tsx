@@ -7,6 +7,7 @@ import { cn } from "@velto/ui/lib/cn";
 import { addMinutes, addWeeks, startOfWeek } from "date-fns";
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useQuery } from "@/lib/data/queries";
+import { ClosedTimes } from "./closed-times";
 import type { AppointmentDraft, Participant } from "./draft";
 import { EventBlock, eventLook } from "./event-block";
 import { NewAppointment } from "./new-appointment";
@@ -125,6 +126,7 @@ export function Schedule({
             <span />
             {days.map(({ date, events }) => (
               <div key={date.getTime()} className="relative border-l">
+                <ClosedTimes day={date} />
                 {events.map(({ id, ...event }) => (
                   <EventBlock key={id} day={date} {...event} />
                 ))}

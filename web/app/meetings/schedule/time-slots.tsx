@@ -1,7 +1,7 @@
 import { cn } from "@velto/ui/lib/cn";
 import { isToday } from "date-fns";
 import { type KeyboardEvent, memo, useRef } from "react";
-import { MINUTES_PER_DAY, type RenderDay, slotBand, slotLabel, slotName, slotTime, TIME_SLOTS } from "./week";
+import { type RenderDay, slotBand, slotLabel, slotName, slotTime, spanStyle, TIME_SLOTS } from "./week";
 
 /** Keys move among the times of the week; the whole week is one stop on the way through the dialog. */
 const STEPS: Record<string, readonly [days: number, slots: number]> = {
@@ -61,10 +61,7 @@ export const TimeSlots = memo(function TimeSlots({ days, onPick }: TimeSlotsProp
           <div
             key={minute}
             className="group/band absolute inset-x-0 grid grid-cols-[4rem_repeat(7,minmax(0,1fr))]"
-            style={{
-              top: `${(from / MINUTES_PER_DAY) * 100}%`,
-              height: `${((to - from) / MINUTES_PER_DAY) * 100}%`,
-            }}
+            style={spanStyle({ from, to })}
           >
             <span
               aria-hidden="true"

@@ -1,4 +1,5 @@
 import type { api } from "@velto/backend/convex/_generated/api";
+import { type BusinessHours, isOpenAt } from "@velto/definitions/business-hours";
 import type { FunctionReturnType } from "convex/server";
 import { addDays, endOfWeek, format, isSameMonth, isSameYear, parse, startOfWeek } from "date-fns";
 
@@ -84,6 +85,24 @@ export function placeInDay(
   const to = end >= next ? MINUTES_PER_DAY : minuteOf(end);
   // In the hour that comes twice an event may end on an earlier time than it began.
   return to > from ? { from, to } : { from, to: Math.min(from + (+end - +start) / 60_000, MINUTES_PER_DAY) };
+}
+
+/** Where minutes of a day stand in its column. */
+export const spanStyle = ({ from, to }: { from: number; to: number }) => ({
+  top: `${(from / MINUTES_PER_DAY) * 100}%`,
+  height: `${((to - from) / MINUTES_PER_DAY) * 100}%`,
+});
+
+/** When the company is closed on a day, in minutes. */
+export function closedTimes(day: Date, hours: BusinessHours): { from: number; to: number }[] {
+  const times: { from: number; to: number }[] = [];
+  for (const from of TIME_SLOTS) {
+    if (isOpenAt(hours, slotTime(day, from).getTime())) continue;
+    const last = times.at(-1);
+    if (last?.to === from) last.to += SNAP_MINUTES;
+    else times.push({ from, to: from + SNAP_MINUTES });
+  }
+  return times;
 }
 
 /** A press within this band means the slot. */

@@ -28,8 +28,8 @@ import {
   type Day as DayKey,
   formatBusinessTime,
   getBusinessTimeOptions,
-  getDefaultBusinessHours,
   getNewBusinessTime,
+  hoursOf,
   type TimeRange,
 } from "@velto/definitions/business-hours";
 import { showOrganization } from "./show-organization";
@@ -46,12 +46,12 @@ export function BusinessHoursModal() {
     show: showOrganization,
     shown: newest,
   });
-  const usual = getDefaultBusinessHours(company.address?.state);
+  const shown = hoursOf(company);
   const change = (day: DayKey, times: TimeRange[]) => {
-    const current = newest().businessHours ?? usual;
+    const current = newest().businessHours ?? shown;
     void save({ update: { businessHours: { ...current, hours: { ...current.hours, [day]: times } } } });
   };
-  const { hours, timezone } = company.businessHours ?? usual;
+  const { hours, timezone } = shown;
   return (
     <DialogBody data-keeps-itself>
       <TipProvider>
@@ -68,14 +68,16 @@ export function BusinessHoursModal() {
         </div>
       </TipProvider>
       <div className="mt-5 flex items-center justify-between gap-4 border-t pt-4">
-        <p className="text-sm text-muted-foreground">Borrowers who ask the agent are told these hours.</p>
+        <p className="text-sm text-muted-foreground">
+          Borrowers who ask the agent are told these hours. New appointments show the others shaded.
+        </p>
         <OptionPicker
           label="Time zone"
           placeholder="Search Time Zones…"
           options={businessTimeZones}
           value={timezone}
           onValueChange={(next) =>
-            void save({ update: { businessHours: { ...(newest().businessHours ?? usual), timezone: next } } })
+            void save({ update: { businessHours: { ...(newest().businessHours ?? shown), timezone: next } } })
           }
           trigger={<SelectButton size="sm" aria-label="Time zone" className="w-44" />}
         >
