@@ -7,6 +7,6 @@ import { closedTimes, spanStyle } from "./week";
 export function ClosedTimes({ day }: { day: Date }) {
   const company = useFastQuery(api.organizations.getMine, {});
   return closedTimes(day, hoursOf(company)).map((times) => (
-    <div key={times.from} className="absolute inset-x-0 bg-accent" style={spanStyle(times)} />
+    <div key={times.from} className="absolute inset-x-0 bg-accent dark:bg-black/40" style={spanStyle(times)} />
   ));
 }
