@@ -11,7 +11,7 @@ import { useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { SettingsCatalogSearch } from "@/components/settings/settings-catalog";
 import { Link } from "@/lib/navigation/link";
-import { useEnabledInvestors } from "./investors";
+import { useEnabledInvestors, whyNoProducts } from "./investors";
 
 interface InvestorProductPickerProps {
   value: readonly string[];
@@ -78,11 +78,7 @@ export function InvestorProductPicker({ value, onValueChange }: InvestorProductP
       </CheckboxGroup>
       {candidates.length === 0 && (
         <p className="text-sm text-muted-foreground">
-          {!enabled
-            ? "Loading investors…"
-            : enabled.size === 0
-              ? "Enable an investor in Settings → Investors to select products."
-              : "No products match. Try another investor, product name, or code."}
+          {whyNoProducts(enabled) ?? "No products match. Try another investor, product name, or code."}
         </p>
       )}
       <p aria-live="polite" className="text-xs text-muted-foreground">
