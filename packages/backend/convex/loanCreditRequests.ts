@@ -233,6 +233,8 @@ export const lose = internalMutation({
   },
 });
 
+const NO_REPORT = "The agency gave no report. Order again.";
+
 /** Takes the agency's answer, also one that comes late. Without a report the order was refused. */
 export const settle = internalMutation({
   args: {
@@ -240,7 +242,7 @@ export const settle = internalMutation({
     report: v.union(v.null(), vCreditReport.omit("files").extend({ files: v.array(vStoredFile) })),
     refusal: v.optional(v.string()),
   },
-  handler: async (ctx, { id, report, refusal }) => {
+  handler: async (ctx, { id, report, refusal = NO_REPORT }) => {
     const request = await ctx.db.get(id);
     const loan = request && (await ctx.db.get(request.loanId));
     if (!loan || request.status !== "pending") return;
