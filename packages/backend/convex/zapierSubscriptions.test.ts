@@ -155,14 +155,26 @@ test("Encompass takes a loan, and gives its own ones", async () => {
 
   vi.stubEnv("ENCOMPASS_ADDRESS", "https://encompass.example");
   const there = vi.fn<typeof fetch>(async () => Response.json({ loanId: "ENC-1" }));
-  vi.stubGlobal("fetch", there.mockResolvedValueOnce(new Response("", { status: 503 })));
+  vi.stubGlobal("fetch", there);
   const [person] = await nora.query(api.loanPeople.listForLoan, {
     teamIdentifier: company.team.identifier,
     loanNumber: "1",
   });
-  await nora.mutation(api.loanPeople.update, { personId: person!._id, update: { lastName: "Castor" } });
-  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
-  expect(there, "changes follow once it is back, and then no more").toHaveBeenCalledTimes(2);
+  const rename = (lastName: string) =>
+    nora.mutation(api.loanPeople.update, { personId: person!._id, update: { lastName } });
+  const settle = () => backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
+  await backend.run((ctx) => ctx.db.patch(loanId, { encompassLoanId: undefined }));
+  there.mockImplementationOnce(async () => {
+    await rename("Castor");
+    return Response.json({ loanId: "ENC-1" });
+  });
+  await send();
+  await settle();
+  expect(there, "what was changed on the way follows").toHaveBeenCalledTimes(2);
+  there.mockResolvedValueOnce(new Response("", { status: 503 }));
+  await rename("Pollux");
+  await settle();
+  expect(there, "changes follow once it is back, and then no more").toHaveBeenCalledTimes(4);
 });
 
 test("a company keeps its loans in ARIVE from the day it connects it to the day it switches it off", async () => {

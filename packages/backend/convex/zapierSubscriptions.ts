@@ -95,6 +95,8 @@ export const settle = internalMutation({
     const pause = isRenewal && !numberThere ? NEXT_TRIES[tries] : undefined;
     if (pause !== undefined)
       await ctx.scheduler.runAfter(pause, internal.zapierSubscriptions.renew, { loanId: loan._id, tries: tries + 1 });
+    // Until now it had no number there under which changes could follow.
+    if (numberThere && !isRenewal) await renewThere(ctx, loan._id);
     const success = isRenewal ? "took over the changes" : `took over the loan as ${numberThere}`;
     const failure = `could not take over the ${isRenewal ? "changes" : "loan"}: ${fault}`;
     await recordActivity(ctx, {
