@@ -14,6 +14,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { invite } from "./lib/invitations";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { loanById } from "./lib/loan/loanAccess";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { isMailAddress } from "./lib/messages/sendMail";
 import { firstRows, onePage } from "./lib/paging";
 import { findOwnRow, ownRow } from "./lib/rows";
@@ -214,11 +215,11 @@ export const create = memberMutation({
 /** Sent while the member types. */
 export const saveNotes = memberMutation({
   right: "staff",
-  args: { id: v.string(), notes: v.string() },
-  handler: async (ctx, { id, notes }) => {
+  args: { id: v.string(), notes: v.string(), seen: v.optional(vSeen) },
+  handler: async (ctx, { id, notes, seen }) => {
     const row = await findOwnRow(ctx, "calendarEvents", id);
     if (row?.membershipId !== ctx.caller.membership._id) fail("This meeting is no longer in your calendar.");
     if (notes.length > LONGEST.meetingNotes) fail("Shorten your notes.");
-    await ctx.db.patch(row._id, { notes });
+    await ctx.db.patch(row._id, mergeChange(row, { notes }, seen, { of: row.event.title }));
   },
 });

@@ -15,7 +15,7 @@ async function open() {
   const id = await start(ADA);
   const saves: string[] = [];
   /** A window on the same conversation; `online` may be taken away. */
-  const openWindow = () => {
+  const openWindow = (disk = new Map<string, string>()) => {
     const line = { online: true };
     const call =
       <Args, Result>(run: (args: Args) => Promise<Result>) =>
@@ -30,7 +30,8 @@ async function open() {
       syncRead: call((args: never) => nora.mutation(api.sms.syncRead, args)),
     };
     const unsent: unknown[] = [];
-    const inbox = new SmsInbox(membershipId, backend as never, (...told) => unsent.push(told));
+    const kept = { keep: disk.set.bind(disk), take: (conversationId: string) => disk.get(conversationId) ?? "" };
+    const inbox = new SmsInbox(membershipId, backend as never, (...told) => unsent.push(told), undefined, kept);
     const stop = inbox.start();
     const show = async () => {
       const selected = await nora.query(api.sms.get, { conversationId: id });
@@ -219,6 +220,32 @@ test("a message that lost against another window's draft is laid beside it on le
   other.stop();
   await other.rest();
   expect((await row()).draft.body).toBe("From there\nFrom here");
+});
+
+test("what the program's end caught without a line is a draft at the next start, unless it has arrived", async () => {
+  const { id, openWindow, row } = await open();
+  const disk = new Map<string, string>();
+  const lost = openWindow(disk);
+  await lost.show();
+  lost.line.online = false;
+  lost.write("Hello");
+  lost.send();
+  await lost.rest();
+  lost.write("How are you?");
+  const next = openWindow(disk);
+  await next.show();
+  expect(next.thread().draft.body).toBe("Hello\nHow are you?");
+  await vi.advanceTimersByTimeAsync(400);
+  await next.rest();
+  expect([(await row()).draft.body, disk.get(id)]).toEqual(["Hello\nHow are you?", ""]);
+  next.send();
+  await next.rest();
+  expect(disk.get(id)).toBe("");
+  // The answer was lost, not the text.
+  disk.set(id, "Hello\nHow are you?");
+  const last = openWindow(disk);
+  await last.show();
+  expect(last.thread().draft.body).toBe("");
 });
 
 test("only what is seen counts as read", async () => {

@@ -3,6 +3,7 @@ import type { InboxView } from "@velto/sms/views";
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { holdPage } from "@/lib/data/hand-over";
 import { onResult } from "@/lib/data/query-client";
+import { keptWords } from "./kept-words";
 import { type SmsViewer, smsRows } from "./rows";
 import { SmsInbox, type SmsInboxInputs } from "./sms-inbox";
 import { tellReplaced, tellUnsent } from "./tell-unsent";
@@ -11,7 +12,7 @@ import { useSmsMutations } from "./use-sms-mutations";
 /** The member's text messages while the inbox is open. */
 export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: SmsInboxInputs & { viewer: SmsViewer }) {
   const mutations = useSmsMutations();
-  const [inbox] = useState(() => new SmsInbox(viewer.membershipId, mutations, tellUnsent, tellReplaced));
+  const [inbox] = useState(() => new SmsInbox(viewer.membershipId, mutations, tellUnsent, tellReplaced, keptWords));
   useEffect(() => {
     const stop = inbox.start();
     const look = () => inbox.setFocused(document.visibilityState === "visible" && document.hasFocus());

@@ -4,16 +4,18 @@ import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Textarea } from "@velto/ui/components/textarea";
 import { useMutation } from "convex/react";
 import { useOwnText } from "@/components/inputs/use-own-text";
+import { sendEdit } from "@/lib/data/send-edit";
 import { useFieldSaver } from "@/lib/data/use-field-saver";
 import type { Meeting } from "../meeting-utils";
 
 /** What the member writes down about a meeting. Nobody else reads it. */
 export function OwnNotes({ meeting: { _id: id, notes = "" } }: { meeting: Meeting }) {
   const write = useMutation(api.calendarEvents.saveNotes);
-  const save = useFieldSaver<{ notes: string }>(id, ({ notes: text = "" }) => write({ id, notes: text }), {
-    title: "Couldn't Save Your Notes",
-    advice: "Try again.",
-  });
+  const save = useFieldSaver<{ notes: string }>(
+    id,
+    ({ notes: text = "" }, sight) => sendEdit(write, { id, notes: text }, sight),
+    { title: "Couldn't Save Your Notes", advice: "Try again.", shown: { notes } },
+  );
   const { text, change, focusProps } = useOwnText(notes);
   return (
     <Field className="border-t pt-4">

@@ -4,6 +4,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useMutation } from "convex/react";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { keepChange } from "@/lib/data/kept-changes";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { showFailure } from "@/lib/data/show-failure";
@@ -67,24 +68,28 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
 
   return async (draft: LoanDraft): Promise<void> => {
     const now = Date.now();
+    const loan = newLoan(draft);
+    const told = { title: "Unable to Create Loan", advice: "Please try again." };
+    const answered = keepChange(api.loans.create, loan, told.title);
     const failure = `create-loan-failure ${draft.borrower.email.toLowerCase()}`;
     const creating = create.withOptimisticUpdate(
       optimistic((store, args: NewLoan) => {
         const source = sources.find(({ _id }) => _id === args.leadSourceId);
         showNewLoan(store, pendingLoan(args, { member, source, now }));
       }),
-    )(newLoan(draft));
+    )(loan);
     globalDialog.close();
     // The answer may come before My Loans is there.
     const pages = [router.pathname(), MY_LOANS];
     router.push(MY_LOANS);
     try {
       const { identifier } = await creating;
+      answered();
       // Its "Retry" would make the same loan a second time.
       toastManager.close(failure);
       router.pushFrom(pages, `/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
-      const told = { title: "Unable to Create Loan", advice: "Please try again." };
+      answered(error);
       showFailure(told, error, { id: failure, run: () => reopen(draft) });
     }
   };
