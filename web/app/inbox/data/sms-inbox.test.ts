@@ -231,6 +231,7 @@ test("what the program's end caught without a line is a draft at the next start,
   lost.write("Hello");
   lost.send();
   await lost.rest();
+  expect(disk.get(id)).toBe("Hello");
   lost.write("How are you?");
   const next = openWindow(disk);
   await next.show();

@@ -462,7 +462,8 @@ export class SmsInbox {
     const { clientMessageId, attempt, body = "", attachments } = message;
     const isRetry = attempt > 1;
     const revision = isRetry ? queue.revision : queue.begin();
-    this.#keepWords(conversationId);
+    // The rules have it on its way once they are done with this event.
+    queueMicrotask(() => this.#keepWords(conversationId));
     const tell = (event: object) => {
       const result = { ...event, at: Date.now(), attempt, clientMessageId } as never;
       this.dispatch({ type: "conversation.event", conversationId, event: result });
