@@ -6,6 +6,8 @@ import { followQuery } from "@/lib/data/follow-query";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { followLink } from "@/lib/navigation/location";
+import { useRouter } from "@/lib/navigation/router-context";
+import { useRights } from "@/lib/rights/use-rights";
 
 const NAMES = { arive: "ARIVE", encompass: "Encompass" } as const;
 type LoanSystem = keyof typeof NAMES;
@@ -49,6 +51,8 @@ export function useExportToArive(loanKey: string) {
   const { ariveLoanId } = useFastQuery(api.loans.workspace, { loanKey });
   const config = useFastQuery(api.ariveConfigs.getMine, {});
   const { exportLoan, isExporting } = useExportLoan(loanKey, "arive");
+  const { mayConnectServices } = useRights();
+  const router = useRouter();
 
   const openInArive = (loanId: string) => {
     const portal = config?.portalUrl?.replace(/\/+$/, "");
@@ -58,6 +62,10 @@ export function useExportToArive(loanKey: string) {
       type: "error",
       title: "Add Your ARIVE Portal URL",
       description: "Ask your admin to configure the ARIVE portal URL, then try again.",
+      // Whoever is the admin has nobody to ask.
+      actionProps: mayConnectServices
+        ? { children: "Integrations", onClick: () => router.push("/settings/integrations/arive") }
+        : undefined,
     });
   };
   const exportToArive = async (): Promise<void> => (ariveLoanId ? openInArive(ariveLoanId) : exportLoan());
