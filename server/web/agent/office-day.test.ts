@@ -141,6 +141,12 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
     /"product":"15 Year Fixed","isTheLoansProduct":false.*"ratePercent":6,"points":0,"cost":"\$0","monthlyPiti":"\$5,/,
     { product: "15 year" },
   ],
+  [
+    "What are the rates of LAK-018 for veterans?",
+    "list_loan_rate_options",
+    /"toCheck":"This changes the loan type to VA. Check that the borrower qualifies./,
+    { product: "VA 30 Year Fixed" },
+  ],
   ["What has changed on LAK-018 lately?", "read_log", /Base Loan Amount: \$512,500 → \$517,500/],
   ["What did we change on LAK-018 on the first day?", "read_log", /Nothing stands in the log/, { to: day(-400) }],
   [

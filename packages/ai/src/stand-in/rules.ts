@@ -154,7 +154,7 @@ function listRates(turn: LoanTurn): Reply {
   if (!found) return call("", "list_loan_rate_options", { loanKey });
   const options = list(found.output.options);
   if (options.length === 0)
-    return failed(turn) ?? { text: `There are no rates for ${loanKey}. ${words(found.output.reason)}`.trim() };
+    return failed(turn) ?? { text: `There are no rates for ${loanKey}. ${words(found.output.toCheck)}`.trim() };
   const rows = options.map(
     ({ ratePercent, points, cost }) => `| ${words(ratePercent)}% | ${words(points)} | ${words(cost)} |`,
   );

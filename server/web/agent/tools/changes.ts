@@ -99,12 +99,15 @@ const listRateOptions = tool({
     const productId = wanted ? productNamed(products, wanted).id : internalProductId;
     if (!productId) throw new ToolError(`The loan has no product yet. Name one: ${namesOf(possible)}.`);
     const quote = await backend.query(api.loanScenarioPricing.quote, { scenarioId, productId });
-    const missing = quote.missing.join(", ");
     const isOwn = productId === internalProductId;
+    // As beside the product on the terms page: that a loan has a price doesn't mean that the borrower qualifies.
+    const notes = products.find(({ id }) => id === productId)?.reasons ?? [];
+    const missing = quote.missing.length > 0 ? [`Missing: ${quote.missing.join(", ")}.`] : [];
     return {
       result: {
         product: quote.productName,
         isTheLoansProduct: isOwn,
+        toCheck: [...new Set([...notes, ...quote.reasons, ...missing])].join(" "),
         ...(isOwn && { currentRatePercent: rate?.noteRatePercent }),
         options: quote.rates.map(({ ratePercent, costPoints, costAmount, monthlyPayment }) => ({
           ratePercent,
@@ -112,7 +115,6 @@ const listRateOptions = tool({
           cost: costOf(costAmount),
           monthlyPiti: monthlyPayment === null ? undefined : dollars(dollarsToCents(monthlyPayment)),
         })),
-        reason: [...quote.reasons, missing && `Missing: ${missing}.`].filter(Boolean).join(" "),
         otherProducts: namesOf(possible.filter(({ id }) => id !== productId)),
       },
     };
