@@ -23,6 +23,7 @@ const ICONS = new Map<string, LucideIcon>([
   ["bash", BracesIcon],
   ["read_file", FileTextIcon],
   ["read_calls", FileTextIcon],
+  ["read_log", FileTextIcon],
   ["glob", FolderIcon],
   ["grep", SearchIcon],
   ["web_search", SearchIcon],
