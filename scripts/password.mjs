@@ -1,4 +1,5 @@
-// `npm run password -- EMAIL`: a new password for a member of this machine's workspace, shown once.
+// `npm run password -- EMAIL`: a new password for a member of this machine's workspace, shown once. With another address
+// behind it the member gets that, too.
 import { join, resolve } from "node:path";
 import { mustRun, root, setUp } from "./setup.mjs";
 

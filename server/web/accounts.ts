@@ -37,6 +37,15 @@ export async function setPassword(auth: Auth, userId: string, password: string):
   await context.internalAdapter.deleteUserSessions(userId);
 }
 
+/** Whoever gets another mailbox stays the same person, with all loans. */
+export async function changeAddress(auth: Auth, userId: string, address: string): Promise<void> {
+  const email = address.trim().toLowerCase();
+  if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw new Error(`${address} is no address.`);
+  const { internalAdapter } = await auth.$context;
+  if (await internalAdapter.findUserByEmail(email)) throw new Error(`Somebody here has the address ${email} already.`);
+  await internalAdapter.updateUser(userId, { email });
+}
+
 export function createOrganization(auth: Auth, organization: { name: string; slug: string }): Promise<string> {
   return insert(auth, "organization", organization);
 }

@@ -414,6 +414,29 @@ test("nobody guesses a password where it is changed", async () => {
   expect(await change(account("Imani").password)).toBe(429);
 });
 
+test("the command for a new password can give another address, beside the running service", async () => {
+  const { email } = account("Imani");
+  const run = async (...words: string[]) => {
+    const said: string[] = [];
+    for (const name of ["log", "error"] as const)
+      vi.spyOn(console, name).mockImplementation((line: string) => void said.push(line));
+    vi.stubEnv("VELTO_DATA", folder);
+    const { argv, exitCode } = process;
+    process.argv = ["node", "set-password", ...words];
+    vi.resetModules();
+    await import("./set-password");
+    Object.assign(process, { argv, exitCode });
+    vi.unstubAllEnvs();
+    vi.restoreAllMocks();
+    return said.join("\n");
+  };
+  expect(await run(email, account("Nora").email)).toContain("already");
+  const [, password] = /^New password: (\S+)$/.exec(await run(email, "Imani@elsewhere.example"))!;
+  await signIn(service.origin, { email: "imani@elsewhere.example", password: password! });
+  const known = [...backend.rows.values()].map((row) => row?.email);
+  expect([known.includes("imani@elsewhere.example"), known.includes(email)]).toEqual([true, false]);
+});
+
 test("people stay signed in over a restart, and changes wait for an absent backend", async () => {
   const { email, password } = account("Nora");
   const { cookie } = await signIn(service.origin, { email, password });

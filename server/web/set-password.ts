@@ -1,13 +1,13 @@
 import { existsSync } from "node:fs";
 import { join } from "node:path";
-import { randomPassword, setPassword } from "./accounts";
+import { changeAddress, randomPassword, setPassword } from "./accounts";
 import { createAuth } from "./auth";
 import { openStore } from "./database";
 import { createHandOff } from "./hand-off";
 import { createTries } from "./tries";
 
-/** Gives somebody a new password and ends their sessions. The password is shown here and nowhere else. */
-async function run(email: string | undefined, folder: string): Promise<string> {
+/** Gives somebody a new password, and another address if one is named, and ends their sessions. The password is shown here and nowhere else. */
+async function run(folder: string, email?: string, address?: string): Promise<string> {
   if (!email) throw new Error("Name the account: npm run password -- name@example.com");
   if (!existsSync(join(folder, "accounts.sqlite")))
     throw new Error("There are no accounts yet. Start Velto once first.");
@@ -24,6 +24,7 @@ async function run(email: string | undefined, folder: string): Promise<string> {
     });
     const found = await (await auth.$context).internalAdapter.findUserByEmail(email.trim().toLowerCase());
     if (!found) throw new Error(`Nobody here has the address ${email}.`);
+    if (address) await changeAddress(auth, found.user.id, address);
     const password = randomPassword();
     await setPassword(auth, found.user.id, password);
     return password;
@@ -34,7 +35,7 @@ async function run(email: string | undefined, folder: string): Promise<string> {
 
 try {
   if (!process.env.VELTO_DATA) throw new Error("VELTO_DATA is not set.");
-  console.log(`New password: ${await run(process.argv[2], join(process.env.VELTO_DATA, "web"))}`);
+  console.log(`New password: ${await run(join(process.env.VELTO_DATA, "web"), ...process.argv.slice(2))}`);
 } catch (error) {
   console.error((error as Error).message);
   process.exitCode = 1;
