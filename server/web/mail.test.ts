@@ -91,9 +91,12 @@ test("a mail server gets each letter once, however often the backend repeats it"
   expect(server.letters[0]).not.toMatch(/^Bcc:/m);
   verdict.answer = "250 taken";
   const calendar = "BEGIN:VCALENDAR\r\nMETHOD:CANCEL\r\nEND:VCALENDAR";
-  expect(await send({ ...letter, messageId: "own", senderName: "Nora Quist", calendar })).toBe(200);
+  const unsubscribeUrl = `https://site.example/unsubscribe/${"long".repeat(30)}`;
+  expect(await send({ ...letter, messageId: "own", senderName: "Nora Quist", calendar, unsubscribeUrl })).toBe(200);
   expect(server.letters[2]).toMatch(/^From: Nora Quist <mail@velto\.example>\r$/m);
   expect(server.letters[2]).toContain("method=CANCEL");
+  expect(server.letters[2]).toContain(`List-Unsubscribe: <${unsubscribeUrl}>\r\n`);
+  expect(server.letters[2]).toContain("List-Unsubscribe-Post: List-Unsubscribe=One-Click\r\n");
   await server.close();
 });
 

@@ -18,6 +18,8 @@ export type Letter = {
   replyTo?: string | undefined;
   /** A calendar file that mail programs offer to accept. */
   calendar?: string | undefined;
+  /** Takes a request without any content from whoever wants no more of such letters. */
+  unsubscribeUrl?: string | undefined;
 };
 
 export type Mail = (letter: Letter) => Promise<void>;
@@ -52,7 +54,7 @@ export const checkMail = async (server: string | undefined): Promise<unknown> =>
   server && createTransport(server).verify();
 
 /** The library keeps line breaks out of headers, and takes nothing for an address that names two. */
-function message({ to, subject, text, html, replyTo, calendar }: Letter): SendMailOptions {
+function message({ to, subject, text, html, replyTo, calendar, unsubscribeUrl }: Letter): SendMailOptions {
   return {
     to: { name: "", address: to },
     subject,
@@ -60,6 +62,13 @@ function message({ to, subject, text, html, replyTo, calendar }: Letter): SendMa
     ...(html && { html }),
     ...(replyTo && { replyTo: { name: "", address: replyTo } }),
     ...(calendar && { icalEvent: { method: /^METHOD:(\w+)/m.exec(calendar)?.[1] ?? "REQUEST", content: calendar } }),
+    ...(unsubscribeUrl && {
+      headers: {
+        // Not every service reads an address that begins on the next line.
+        "List-Unsubscribe": { prepared: true, value: `<${unsubscribeUrl}>` },
+        "List-Unsubscribe-Post": "List-Unsubscribe=One-Click",
+      },
+    }),
     disableFileAccess: true,
     disableUrlAccess: true,
   };

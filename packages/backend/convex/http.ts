@@ -9,6 +9,7 @@ import { receive as receiveLead } from "./leadIngestion";
 import { takeFromArive, takeFromEncompass } from "./loanSubmissions";
 import { raise } from "./sandbox";
 import { answer as answerTwilio } from "./twilio";
+import { answer as answerUnsubscribe } from "./unsubscribe";
 import { receive } from "./webPushMessages";
 
 const http = httpRouter();
@@ -24,6 +25,8 @@ http.route({ path: "/encompass", method: "POST", handler: takeFromEncompass });
 http.route({ path: "/portal", method: "POST", handler: takePortalReport });
 http.route({ pathPrefix: "/lead-ingestion/", method: "POST", handler: receiveLead });
 http.route({ pathPrefix: "/push/", method: "POST", handler: receive });
+http.route({ pathPrefix: "/unsubscribe/", method: "GET", handler: answerUnsubscribe });
+http.route({ pathPrefix: "/unsubscribe/", method: "POST", handler: answerUnsubscribe });
 
 // Does nothing until an account with the telephone company is set.
 http.route({ pathPrefix: "/twilio/", method: "POST", handler: answerTwilio });

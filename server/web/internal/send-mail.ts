@@ -14,6 +14,7 @@ const schema = z.object({
   html: z.string().max(LONGEST.mailHtml).optional(),
   replyTo: z.email().optional(),
   calendar: z.string().max(LONGEST.mailText).optional(),
+  unsubscribeUrl: z.url().optional(),
 });
 
 /** Far longer than the backend repeats one. */

@@ -196,6 +196,7 @@ import type * as lib_messages_sentElsewhere from "../lib/messages/sentElsewhere.
 import type * as lib_messages_standardTemplates from "../lib/messages/standardTemplates.js";
 import type * as lib_messages_threads from "../lib/messages/threads.js";
 import type * as lib_messages_unread from "../lib/messages/unread.js";
+import type * as lib_messages_unsubscribeAddress from "../lib/messages/unsubscribeAddress.js";
 import type * as lib_mismoImport_credits from "../lib/mismoImport/credits.js";
 import type * as lib_mismoImport_facts from "../lib/mismoImport/facts.js";
 import type * as lib_mismoImport_income from "../lib/mismoImport/income.js";
@@ -215,6 +216,7 @@ import type * as lib_organization_takeOver from "../lib/organization/takeOver.js
 import type * as lib_organization_teams from "../lib/organization/teams.js";
 import type * as lib_paging from "../lib/paging.js";
 import type * as lib_placedAt from "../lib/placedAt.js";
+import type * as lib_plainPage from "../lib/plainPage.js";
 import type * as lib_pricing_chosenOffer from "../lib/pricing/chosenOffer.js";
 import type * as lib_pricing_closingCosts from "../lib/pricing/closingCosts.js";
 import type * as lib_pricing_creditModels from "../lib/pricing/creditModels.js";
@@ -411,6 +413,7 @@ import type * as telephonyWishes from "../telephonyWishes.js";
 import type * as transcripts from "../transcripts.js";
 import type * as twilio from "../twilio.js";
 import type * as unipileActions from "../unipileActions.js";
+import type * as unsubscribe from "../unsubscribe.js";
 import type * as uploadSquareLogo from "../uploadSquareLogo.js";
 import type * as uploadTextLogo from "../uploadTextLogo.js";
 import type * as userProfiles from "../userProfiles.js";
@@ -620,6 +623,7 @@ declare const fullApi: ApiFromModules<{
   "lib/messages/standardTemplates": typeof lib_messages_standardTemplates;
   "lib/messages/threads": typeof lib_messages_threads;
   "lib/messages/unread": typeof lib_messages_unread;
+  "lib/messages/unsubscribeAddress": typeof lib_messages_unsubscribeAddress;
   "lib/mismoImport/credits": typeof lib_mismoImport_credits;
   "lib/mismoImport/facts": typeof lib_mismoImport_facts;
   "lib/mismoImport/income": typeof lib_mismoImport_income;
@@ -639,6 +643,7 @@ declare const fullApi: ApiFromModules<{
   "lib/organization/teams": typeof lib_organization_teams;
   "lib/paging": typeof lib_paging;
   "lib/placedAt": typeof lib_placedAt;
+  "lib/plainPage": typeof lib_plainPage;
   "lib/pricing/chosenOffer": typeof lib_pricing_chosenOffer;
   "lib/pricing/closingCosts": typeof lib_pricing_closingCosts;
   "lib/pricing/creditModels": typeof lib_pricing_creditModels;
@@ -835,6 +840,7 @@ declare const fullApi: ApiFromModules<{
   transcripts: typeof transcripts;
   twilio: typeof twilio;
   unipileActions: typeof unipileActions;
+  unsubscribe: typeof unsubscribe;
   uploadSquareLogo: typeof uploadSquareLogo;
   uploadTextLogo: typeof uploadTextLogo;
   userProfiles: typeof userProfiles;

@@ -29,6 +29,8 @@ export const vLetter = v.object({
   replyTo: v.optional(v.string()),
   /** A calendar file that mail programs offer to accept. */
   calendar: v.optional(v.string()),
+  /** Where mail programs say that their member wants no more of such letters. */
+  unsubscribeUrl: v.optional(v.string()),
 });
 
 const vMessage = v.object({

@@ -44,11 +44,8 @@ export async function hear(
   const what = ["automatic", WAYS[medium]] as const;
   const wish = { orgId, what, words: ownText, loanId: loan?._id };
   if (word === "stop") {
-    for (const way of addressee ? [from, addressee] : [from])
-      await refuse(ctx, { ...wish, way, ...(medium === "sms" && { isBlocked: true }) });
-    const people = await peopleAt(ctx, orgId, addressee ?? from);
-    const loanIds = people.map(({ loanId }) => loanId);
-    await endRefusedRuns(ctx, loanIds);
+    const ways = addressee ? [from, addressee] : [from];
+    await stop(ctx, ways, { ...wish, ...(medium === "sms" && { isBlocked: true }) });
     return false;
   }
   // "Start!" says something else to whoever never asked us to stop: "Shall we begin with your application?"
@@ -71,6 +68,18 @@ export async function hear(
   if (!(await agentOptionsOf(ctx, orgId))?.enabled) await understand(ctx, replyId);
   else await ctx.scheduler.runAfter(0, internal.replies.read, { replyId, count: words.length });
   return true;
+}
+
+/** Whoever is there has asked for it in a way that leaves no doubt. The last of the ways is the one that we wrote to. */
+export async function stop(
+  ctx: MutationCtx,
+  ways: readonly string[],
+  wish: Omit<Parameters<typeof refuse>[1], "way">,
+): Promise<void> {
+  for (const way of ways) await refuse(ctx, { ...wish, way });
+  const people = await peopleAt(ctx, wish.orgId, ways.at(-1)!);
+  const loanIds = people.map(({ loanId }) => loanId);
+  await endRefusedRuns(ctx, loanIds);
 }
 
 /** Does what somebody's words ask for, as far as they were understood. */

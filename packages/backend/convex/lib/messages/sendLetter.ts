@@ -6,6 +6,7 @@ import { recordActivity } from "../loan/activity";
 import { noteContact } from "../loan/salesMilestone";
 import { isMailAddress, sendMail } from "./sendMail";
 import { addLetter } from "./threads";
+import { unsubscribeAddress } from "./unsubscribeAddress";
 
 interface LetterToSend {
   /** Whose address gets the answer, and whose thread it joins. */
@@ -20,11 +21,13 @@ interface LetterToSend {
   loanId?: Id<"newLoans">;
   /** Who is named in the loan's log: the owner, unless something else writes in the owner's name. */
   actor?: Doc<"activities">["actor"];
+  /** It is one of many that leave by themselves. */
+  isBulk?: boolean;
 }
 
 /** Writes an e-mail to a contact in a member's name. `submissionState` of its row tells what has become of it. */
 export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promise<Id<"emailMessages">> {
-  const { owner, contact, subject, text, html, messageId: clientMessageId, loanId } = letter;
+  const { owner, contact, subject, text, html, messageId: clientMessageId, loanId, isBulk } = letter;
   const sent = await ctx.db
     .query("emailMessages")
     .withIndex("by_clientMessageId", (q) => q.eq("clientMessageId", clientMessageId))
@@ -48,7 +51,9 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
     },
   });
   const senderName = owner.fullName;
-  await sendMail(ctx, { messageId: message._id, to, senderName, subject, text, html, replyTo: address });
+  const unsubscribeUrl = isBulk ? unsubscribeAddress(message._id) : undefined;
+  const mail = { messageId: message._id, to, senderName, subject, text, html, replyTo: address };
+  await sendMail(ctx, { ...mail, unsubscribeUrl });
   const loan = loanId && (await ctx.db.get(loanId));
   if (loan) {
     await noteContact(ctx, loan._id, Date.now(), "attempted");

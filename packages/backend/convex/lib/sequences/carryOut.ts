@@ -288,5 +288,5 @@ async function send(
   const subject = "subject" in step ? step.subject : "";
   const ending = letterEnding((await ctx.db.get(run.orgId))!);
   const letter = { text: body + ending.text, html: html && html + ending.html };
-  return { letterId: await sendLetter(ctx, { ...common, ...letter, contact, subject, actor }) };
+  return { letterId: await sendLetter(ctx, { ...common, ...letter, contact, subject, actor, isBulk: true }) };
 }
