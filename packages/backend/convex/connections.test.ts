@@ -265,6 +265,9 @@ test("no function gives a typed secret back, sealed or not, and no row holds one
   const secrets = await nora.action(api.connectionSecrets.testEncompass, tested);
   const config = { category: "los", kind: "encompass", ...plain, ...secrets } as const;
   await nora.mutation(api.orgConnections.insert, { config, status: "healthy" });
+  const keyEncrypted = await nora.action(api.connectionSecrets.seal, { secret: typed });
+  const arive = { category: "los", kind: "arive", address: "https://arive.example/", keyEncrypted } as const;
+  await nora.mutation(api.orgConnections.insert, { config: arive, status: "healthy" });
   await nora.action(api.fannieMaeNode.connect, login);
   await nora.mutation(api.orgConnections.saveFreddieMac, { ...broker, password: typed });
   const connectionId = await nora.mutation(api.creditCredentials.setSettings, { kind: "xactus", enabled: true });
@@ -281,9 +284,9 @@ test("no function gives a typed secret back, sealed or not, and no row holds one
   );
   expect(stored).not.toContain(typed);
   const sealed = stored.match(/"[0-9a-f]{60,}"/g) ?? [];
-  expect(sealed).toHaveLength(6);
+  expect(sealed).toHaveLength(7);
 
-  const kinds = ["encompass", "fannie-mae", "freddie-mac", "xactus"];
+  const kinds = ["encompass", "arive", "fannie-mae", "freddie-mac", "xactus"];
   const answers = await Promise.all([
     nora.query(api.orgConnections.listForOrg, {}),
     ...kinds.map((kind) => nora.query(api.orgConnections.getByKind, { kind })),
