@@ -156,6 +156,9 @@ test("Encompass takes a loan, and gives its own ones", async () => {
   vi.stubEnv("ENCOMPASS_ADDRESS", "https://encompass.example");
   const there = vi.fn<typeof fetch>(async () => Response.json({ loanId: "ENC-1" }));
   vi.stubGlobal("fetch", there);
+  there.mockResolvedValueOnce(new Response("", { status: 404 }));
+  await expect(fetchFile("12")).rejects.toThrow("Encompass has no loan of this number.");
+  there.mockClear();
   const [person] = await nora.query(api.loanPeople.listForLoan, {
     teamIdentifier: company.team.identifier,
     loanNumber: "1",

@@ -28,7 +28,8 @@ const client = (access: PartnerAccess): Encompass => ({
   sendLoan: (login, loan) =>
     postLoan(access, "/loans", { login, ...loan, reportUrl: `${process.env.CONVEX_SITE_URL}/encompass` }),
   async loanFile(login, number) {
-    const answer = (await askWithLogin(access, "/loan-files", { login, number })) as { loanFile?: unknown } | null;
+    const found = await askWithLogin(access, "/loan-files", { login, number }, { isLookup: true });
+    const answer = found as { loanFile?: unknown } | null;
     return typeof answer?.loanFile === "string" ? answer.loanFile : null;
   },
 });

@@ -10,14 +10,23 @@ const LONGEST_ANSWER = 30_000;
 /** Answers that blame the login itself. */
 const REFUSALS = new Set([400, 401, 403, 422]);
 
-/** Posts a request with somebody's login to a partner. Nothing of it ever stands in a failure. */
-export async function askWithLogin({ address, key }: PartnerAccess, path: string, body: object): Promise<unknown> {
+/**
+ * Posts a request with somebody's login to a partner. Nothing of it ever stands in a failure. What is looked up may not be
+ * there: null then.
+ */
+export async function askWithLogin(
+  { address, key }: PartnerAccess,
+  path: string,
+  body: object,
+  { isLookup = false } = {},
+): Promise<unknown> {
   const response = await fetchWithin(LONGEST_ANSWER, `${address}${path}`, {
     method: "POST",
     headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
     body: JSON.stringify(body),
   }).catch(() => null);
   if (response && REFUSALS.has(response.status)) fail(REFUSED);
+  if (isLookup && response?.status === 404) return null;
   if (!response?.ok) fail("The service can't be reached.");
   return response.json().catch(() => null);
 }
