@@ -64,8 +64,14 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
   expect((await costs()).slice(1)).toEqual([110_00, 1665_00, 999_00]);
 
   // The service is away for good: what it said of another home doesn't stay.
-  await nora.mutation(api.loanProperties.update, { id: propertyId, update: { zip: "99999" } });
+  await nora.mutation(api.loanProperties.update, { id: propertyId, update: { zip: "99999", county: "RICHMOND CITY" } });
   for (let hours = 0; hours < 9; hours++) await pass(60 * MINUTE);
   const [left, ...gone] = await costs();
   expect([typeof left, gone]).toEqual(["number", []]);
+  const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 9 } });
+  const told = log.page.flatMap(({ event, actionText }) => (event.kind === "feesNotQuoted" ? actionText : []));
+  expect(told, "why the costs have changed").toEqual([
+    "gave no quote. Usual title fees count, and no transfer taxes",
+    "hasn't quoted taxes & title fees yet, and is asked again",
+  ]);
 });

@@ -6,6 +6,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { openSealed } from "./lib/connections/connections";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
+import { recordActivity } from "./lib/loan/activity";
 import { dropQuotes, feeLogin, feeRequest, followQuotes, isAnswered, quotesOf, subjectOf } from "./lib/loan/feeQuotes";
 import { propertyFacts } from "./lib/loan/properties";
 import { inTime } from "./lib/paging";
@@ -27,11 +28,26 @@ async function waitingScenario(ctx: QueryCtx, wish: { scenarioId: Id<"loanScenar
 /** A restart swallows an answer, and the service may be away for hours. */
 const NEXT_TRIES = [2 * 60_000, 60 * 60_000, 6 * 60 * 60_000];
 
+/** Whoever misses the cash to close, or finds it lower, reads why. */
+const NEWS: Record<number, string | undefined> = {
+  1: "hasn't quoted taxes & title fees yet, and is asked again",
+  [NEXT_TRIES.length]: "gave no quote. Usual title fees count, and no transfer taxes",
+};
+
 export const ask = internalMutation({
   args: { ...vWish, tries: v.optional(v.number()) },
   handler: async (ctx, { tries = 0, ...wish }) => {
     const waiting = await waitingScenario(ctx, wish);
     if (!waiting) return;
+    const actionText = NEWS[tries];
+    if (actionText)
+      await recordActivity(ctx, {
+        loan: waiting.loan,
+        actor: { kind: "system", label: "LodeStar" },
+        actionText,
+        event: { kind: "feesNotQuoted" },
+        mergeKey: actionText,
+      });
     const next = NEXT_TRIES[tries];
     // Without an answer the usual estimates count again, as they do without the service.
     if (next === undefined) return dropQuotes(ctx, waiting.quotes);
