@@ -26,7 +26,7 @@ async function waitingScenario(ctx: QueryCtx, wish: { scenarioId: Id<"loanScenar
 }
 
 /** A restart swallows an answer, and the service may be away for hours. */
-const NEXT_TRIES = [2 * 60_000, 60 * 60_000, 6 * 60 * 60_000];
+const NEXT_TRIES = [2, 10, 60, 6 * 60].map((minutes) => minutes * 60_000);
 
 /** Whoever misses the cash to close, or finds it lower, reads why. */
 const NEWS: Record<number, string | undefined> = {
