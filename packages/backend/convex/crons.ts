@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 const crons = cronJobs();
 
 crons.interval("close forgotten calls", { minutes: 1 }, internal.telephony.closeForgotten, {});
+crons.interval("end calls whose end nobody heard of", { minutes: 5 }, internal.telephonyWishes.endUnheard, {});
 crons.interval("tidy up dials", { minutes: 1 }, internal.dialer.tidyUp, {});
 crons.interval("repeat mail", { minutes: 1 }, internal.mail.repeat, {});
 crons.interval("drop old messages to programs", { hours: 1 }, internal.webPushMessages.dropOld, {});

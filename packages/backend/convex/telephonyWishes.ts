@@ -131,6 +131,40 @@ export const hangUp = internalAction({
   },
 });
 
+/** By then most calls are over. */
+const UNTIL_ASKED = 5 * 60_000;
+
+export const findLong = internalQuery({
+  args: {},
+  handler: async (ctx): Promise<PartnerCall[]> => {
+    const live = (["ringing", "connected"] as const).map((status) =>
+      ctx.db
+        .query("phoneCalls")
+        .withIndex("by_status_startedAt", (q) => q.eq("status", status).lt("startedAt", Date.now() - UNTIL_ASKED))
+        .take(100),
+    );
+    return (await Promise.all(live))
+      .flat()
+      .flatMap(({ _id: voiceCallId, providerCallId }) => (providerCallId ? [{ voiceCallId, providerCallId }] : []));
+  },
+});
+
+/** While the program is away the company tells in vain that a call is over, and its member couldn't dial any more. */
+export const endUnheard = internalAction({
+  args: {},
+  handler: async (ctx): Promise<null> => {
+    const calls = await ctx.runQuery(internal.telephonyWishes.findLong, {});
+    for (const call of calls) {
+      const isOver = await telephonyPartner()
+        .isOver(call)
+        .catch(() => false);
+      const ended = { voiceCallId: call.voiceCallId, terminalStatus: "completed" as const, at: Date.now() };
+      if (isOver) await ctx.runMutation(internal.telephony.callEnded, ended);
+    }
+    return null;
+  },
+});
+
 /** The message couldn't be left: the member may try again. */
 export const withdrawMessage = internalMutation({
   args: { id: v.id("phoneCalls") },

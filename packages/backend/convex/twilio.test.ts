@@ -22,7 +22,7 @@ const RECORDING = "https://api.company.example/2010-04-01/Accounts/account/Recor
 
 /** A company with an account at the telephone company, and what that is asked. */
 async function open() {
-  const { asked } = openTelephoneCompany();
+  const { asked, rows } = openTelephoneCompany();
   const backend = startBackend();
   const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
   const { orgId, members } = company;
@@ -46,7 +46,7 @@ async function open() {
       },
       body: new URLSearchParams(given).toString(),
     });
-  return { backend, company, members, nora: company.as("Nora"), asked, post };
+  return { backend, company, members, nora: company.as("Nora"), asked, rows, post };
 }
 
 test("a signed call to our number joins a conference and rings its holder; unsigned ones aren't heard", async () => {
@@ -142,6 +142,26 @@ test("a machine that answers is known by its line, where a message can be left",
   await post(`answered?voiceCallId=${id}&label=callee`, { AnsweredBy: "machine_start" });
   const { voiceCall } = (await nora.query(api.voiceCalls.getCallInfo, { id }))!;
   expect(voiceCall).toMatchObject({ answeredBy: "machine_start", participantCallSid: "line" });
+});
+
+test("a call is over although the company has told so in vain", async () => {
+  vi.useFakeTimers();
+  const { backend, members, nora, rows, post } = await open();
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await post("place", { From: `client:${members.Nora}`, To: CALLER, voiceCallId: id });
+  const join = { StatusCallbackEvent: "participant-join", ParticipantLabel: "callee", CallSid: "line" };
+  await post(`conference?voiceCallId=${id}`, { ...join, ConferenceSid: "room" });
+  await post(`leg?voiceCallId=${id}&label=callee`, { CallStatus: "in-progress", CallSid: "line" });
+  vi.setSystemTime(Date.now() + 10 * 60_000);
+  for (const [status, expected] of [
+    ["in-progress", "connected"],
+    ["completed", "completed"],
+  ]) {
+    rows.set("Conferences", [{ sid: "room", status }]);
+    await backend.action(internal.telephonyWishes.endUnheard, {});
+    expect((await nora.query(api.voiceCalls.getCallInfo, { id }))!.voiceCall.status).toBe(expected);
+  }
+  vi.useRealTimers();
 });
 
 test("a message that leaves by itself is spoken once the machine has said its greeting", async () => {

@@ -205,7 +205,7 @@ async function playRecorder(
 }
 
 const company = () =>
-  twilioClient({ address: process.env.TELEPHONY_ADDRESS ?? "", key: process.env.TELEPHONY_KEY ?? "" });
+  twilioClient({ address: process.env.TELEPHONY_ADDRESS ?? "", key: process.env.TELEPHONY_KEY ?? "" }).post;
 
 const takeMessage = ({ voiceCallId = "", greetingUrl = "" }: Fields): string =>
   instructions(

@@ -32,6 +32,8 @@ export interface TelephonyPartner {
   hold(call: PartnerCall, label: ParticipantLabel, held: boolean): Promise<void>;
   /** Plays a recording to the other party and hangs up; the member's own line ends at once. */
   leaveMessage(call: PartnerCall, url: string): Promise<void>;
+  /** What has become of a call that was begun long ago. News of its end may have been lost. */
+  isOver(call: PartnerCall): Promise<boolean>;
   /** Ends the call for all. `lines` may still be ringing, and belong to nothing yet. */
   hangUp(call: PartnerCall, lines: readonly string[]): Promise<void>;
 }
@@ -57,6 +59,8 @@ const standIn: TelephonyPartner = {
   invite: ({ voiceCallId }, invitation) => exchangeCommand({ type: "invite", voiceCallId, ...invitation }),
   hold: ({ voiceCallId }, label, held) => exchangeCommand({ type: "hold", voiceCallId, label, held }),
   leaveMessage: ({ voiceCallId }, url) => exchangeCommand({ type: "leaveMessage", voiceCallId, url }),
+  // It tells when it has been away.
+  isOver: async () => false,
   hangUp: ({ voiceCallId }) => exchangeCommand({ type: "hangUp", voiceCallId }),
 };
 

@@ -21,13 +21,18 @@ export function formOf(fields: Fields): URLSearchParams {
 /** The key holds the account and its secret with a colon between them, as the company's interface wants them. */
 export function twilioClient({ address, key }: PartnerAccess) {
   const account = key.split(":")[0] ?? "";
-  return async (path: string, fields: Fields): Promise<void> => {
-    const response = await fetchWithin(LONGEST_ANSWER, `${address}/2010-04-01/Accounts/${account}/${path}.json`, {
-      method: "POST",
-      headers: { authorization: `Basic ${btoa(key)}` },
-      body: formOf(fields),
-    });
+  const ask = async (path: string, init: RequestInit): Promise<Response> => {
+    const headers = { authorization: `Basic ${btoa(key)}` };
+    const url = `${address}/2010-04-01/Accounts/${account}/${path}.json`;
+    const response = await fetchWithin(LONGEST_ANSWER, url, { ...init, headers });
     if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
+    return response;
+  };
+  return {
+    post: async (path: string, fields: Fields): Promise<void> => {
+      await ask(path, { method: "POST", body: formOf(fields) });
+    },
+    get: async (path: string): Promise<unknown> => (await ask(path, {})).json(),
   };
 }
 
@@ -73,7 +78,7 @@ const STAYS_OPEN = { EndConferenceOnExit: "false" };
 
 /** Calls are conferences named by their record; people in them are named by their label. */
 export function twilio(access: PartnerAccess): TelephonyPartner {
-  const post = twilioClient(access);
+  const { get, post } = twilioClient(access);
   const conference = (providerCallId: string | undefined) => {
     if (!providerCallId) throw new Error("The telephone company hasn't named this call yet.");
     return `Conferences/${encodeURIComponent(providerCallId)}`;
@@ -120,6 +125,8 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
       });
       await post(conference(providerCallId), { Status: "completed" });
     },
+    isOver: async ({ providerCallId }) =>
+      ((await get(conference(providerCallId))) as { status?: string }).status === "completed",
     hangUp: async ({ providerCallId }, lines) => {
       const calls = lines.map((line) => `Calls/${encodeURIComponent(line)}`);
       const all = providerCallId ? [conference(providerCallId), ...calls] : calls;
