@@ -60,10 +60,17 @@ function findIn(mark: PdfAnnotationObject, query: string): SearchResult[] {
  * its text. `drawnOn` gives what was drawn on a document here and isn't in the file.
  */
 export function respectMarks(engine: PdfEngine, drawnOn: (documentId: string) => PdfAnnotationObject[]): PdfEngine {
-  const readAll = engine.getAllAnnotations.bind(engine);
+  const read = engine.getAllAnnotations.bind(engine);
   const searchText = engine.searchAllPages.bind(engine);
   const openUrl = engine.openDocumentUrl.bind(engine);
   type Marks = Record<number, PdfAnnotationObject[]>;
+  /** Read once: they never change here, and where there are thousands it takes seconds. */
+  const known = new WeakMap<PdfDocumentObject, ReturnType<typeof read>>();
+  const readAll = (document: PdfDocumentObject) => {
+    const reading = known.get(document) ?? read(document);
+    known.set(document, reading);
+    return reading;
+  };
   return Object.assign(engine, {
     openDocumentUrl: (file, options) => {
       const opening = new Task<PdfDocumentObject, PdfErrorReason>();
