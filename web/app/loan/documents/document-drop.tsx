@@ -11,6 +11,20 @@ import { loanRoute } from "@/lib/names/loan-route";
 
 const { bytes: LARGEST } = UPLOADS.document;
 const TITLE = "Couldn't Add Document";
+const ACCEPTED = {
+  "application/pdf": [".pdf"],
+  "image/jpeg": [".jpg", ".jpeg"],
+  "image/png": [".png"],
+  "image/webp": [".webp"],
+};
+
+async function paperOf(file: File): Promise<File> {
+  if (!file.type.startsWith("image/")) return file;
+  const { photographedPage } = await import("./photographed-page");
+  return photographedPage(file).catch(() => {
+    throw new UploadRefused("This photo can't be opened.");
+  });
+}
 
 /** One after the other: a loan's papers come by the dozen, and each may be large. */
 function useAddDocuments(loanKey: string) {
@@ -18,15 +32,16 @@ function useAddDocuments(loanKey: string) {
   const add = useMutation(api.documentUploads.add);
   const [waiting, setWaiting] = useState(0);
 
-  const addOne = async (file: File) => {
+  const addOne = async (given: File) => {
     try {
+      const file = await paperOf(given);
       const storageKey = await store(file);
       const id = await add({ ...loanRoute(loanKey), storageKey, fileName: file.name });
-      if (!id) toastManager.add({ title: "Already Here", description: `This loan has "${file.name}" already.` });
+      if (!id) toastManager.add({ title: "Already Here", description: `This loan has "${given.name}" already.` });
     } catch (error) {
       if (error instanceof UploadRefused)
-        toastManager.add({ type: "error", title: TITLE, description: `${file.name}: ${error.message}` });
-      else showFailure({ title: TITLE, advice: `Add "${file.name}" again.` }, error);
+        toastManager.add({ type: "error", title: TITLE, description: `${given.name}: ${error.message}` });
+      else showFailure({ title: TITLE, advice: `Add "${given.name}" again.` }, error);
     }
   };
   const addAll = async (files: File[]) => {
@@ -50,7 +65,7 @@ interface DocumentDropProps {
 export function DocumentDrop({ loanKey, className, children }: DocumentDropProps) {
   const { addAll, isAdding } = useAddDocuments(loanKey);
   const { getRootProps, getInputProps, isDragActive, open } = useDropzone({
-    accept: { "application/pdf": [".pdf"] },
+    accept: ACCEPTED,
     maxSize: LARGEST,
     noClick: true,
     noKeyboard: true,
@@ -59,7 +74,7 @@ export function DocumentDrop({ loanKey, className, children }: DocumentDropProps
       toastManager.add({
         type: "error",
         title: TITLE,
-        description: `${refused.map(({ file }) => file.name).join(", ")}: choose PDF files of up to ${LARGEST / 1e6} MB.`,
+        description: `${refused.map(({ file }) => file.name).join(", ")}: choose PDFs or photos (JPG, PNG, WebP) of up to ${LARGEST / 1e6} MB.`,
       }),
   });
   return (
@@ -68,7 +83,7 @@ export function DocumentDrop({ loanKey, className, children }: DocumentDropProps
       {children({ choose: open, isAdding })}
       {isDragActive && (
         <div className="pointer-events-none absolute inset-2 z-50 grid place-items-center rounded-lg border-2 border-dashed border-ring bg-background/95 p-4 text-center text-sm font-medium">
-          Drop PDF files to add them to this loan
+          Drop PDFs or photos to add them to this loan
         </div>
       )}
     </div>

@@ -117,7 +117,7 @@ export function DocumentsPageClient({ loanKey }: { loanKey: string }) {
                   <FileText16 />
                 </Empty.Header.Media>
                 <Empty.Header.Title>{entries.length > 0 ? "Select a Document" : "No Documents"}</Empty.Header.Title>
-                <Empty.Header.Description>Drop PDF files here to add them to this loan.</Empty.Header.Description>
+                <Empty.Header.Description>Drop PDFs or photos here to add them to this loan.</Empty.Header.Description>
               </Empty.Header>
               <Button variant="outline" loading={isAdding} onClick={choose}>
                 Add Documents
