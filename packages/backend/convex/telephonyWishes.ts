@@ -69,11 +69,12 @@ export const invite = internalAction({
   handler: async (ctx, { id, label, callToken }): Promise<null> => {
     const wish = await ctx.runQuery(internal.telephonyWishes.find, { id, label });
     if (!wish) return null;
-    const { target, partnerCall, externalNumber } = wish;
-    // Only with its token may a caller's own number ring a member.
-    const from = (callToken && externalNumber) || wish.from;
+    const { target, partnerCall, externalNumber = "" } = wish;
+    // Only with its token may a caller's own number ring a member. Some callers keep it to themselves.
+    const shown =
+      callToken && /^\+\d+$/.test(externalNumber) ? { from: externalNumber, callToken } : { from: wish.from };
     await telephonyPartner()
-      .invite(partnerCall, { label, from, target, ...(callToken && { callToken }) })
+      .invite(partnerCall, { label, target, ...shown })
       .catch(async () => {
         const told = { voiceCallId: id, at: Date.now() };
         // Who calls us can still leave a message.

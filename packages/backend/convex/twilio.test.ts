@@ -117,9 +117,11 @@ test("a member who is rung sees who calls, as far as the company lets it through
   const { asked, post } = await open();
   await post("arrive", { From: CALLER, To: NUMBER });
   await post("arrive", { From: CALLER, To: NUMBER, CallToken: "of this call" });
+  await post("arrive", { From: "anonymous", To: NUMBER, CallToken: "of this call" });
   expect(asked.map(([, { From, CallToken }]) => [From, CallToken])).toEqual([
     [NUMBER, undefined],
     [CALLER, "of this call"],
+    [NUMBER, undefined],
   ]);
 });
 
