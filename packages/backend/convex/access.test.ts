@@ -30,6 +30,7 @@ const RIGHTS: Record<Right, readonly string[]> = {
 const OFFERED: Record<Offered, string[]> = {
   mayAdminister: ["marginRules:insert", "outboundSequences:create", "productPricing:save", "telephonyNumbers:assign"],
   mayAskAgent: ["chats:create"],
+  mayCreateLoans: ["loans:create"],
   mayCall: ["dialer:setDialerEnabled"],
   mayConnectServices: ["fannieMaeNode:connect", "orgConnections:insert"],
   mayManageCompany: [

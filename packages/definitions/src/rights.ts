@@ -32,6 +32,7 @@ interface Offer {
 const OFFERS = {
   /** Lists, views and sequences of the whole organisation, its members, phone numbers, products and margins. */
   mayAdminister: { right: "admin", toOwners: false },
+  mayCreateLoans: { right: "staff" },
   /** Telephone calls to borrowers. */
   mayCall: { right: "staff" },
   /** Chats with the agent, which tells of the loans that its member may open. */

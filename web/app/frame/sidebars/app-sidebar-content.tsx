@@ -43,9 +43,11 @@ export function AppSidebarContent() {
               <InboxCount />
             </SidebarLink>
             <SidebarLink href="/my-loans" label="My Loans" icon={<FocusSquare16 />}>
-              <SidebarMenuAction aria-label="Create loan" onClick={() => openCreateLoan()}>
-                <Plus />
-              </SidebarMenuAction>
+              <Show when="mayCreateLoans">
+                <SidebarMenuAction aria-label="Create loan" onClick={() => openCreateLoan()}>
+                  <Plus />
+                </SidebarMenuAction>
+              </Show>
             </SidebarLink>
             <SidebarLink href="/tasks" label="Tasks" icon={<ListTodo />} />
             <SidebarLink href="/meetings" label="Meetings" icon={<CalendarOne16 />} />

@@ -4,6 +4,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import type { LoanListView } from "@velto/loan/views/views";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
+import { Show } from "@/lib/rights/show";
 import { firstLoanPage, loanListRequest } from "@/app/pipeline/list/list-request";
 import type { LoanGrouping } from "@/app/pipeline/list/loan-groups";
 import { getActiveLoanFilters, myLoansSearchParamsCache } from "@/app/pipeline/list/search-params";
@@ -60,7 +61,11 @@ const TABS: Record<Tab, { groupBy: LoanGrouping; emptyTitle: string; emptyDescri
   },
 };
 
-const CREATE_LOAN = <Button onClick={() => openCreateLoan()}>Create Loan</Button>;
+const CREATE_LOAN = (
+  <Show when="mayCreateLoans">
+    <Button onClick={() => openCreateLoan()}>Create Loan</Button>
+  </Show>
+);
 
 function scopeOf(owner: Owner, params: RouteParams): LoanListScope {
   if (owner === "workspace") return { workspace: true };
