@@ -16,7 +16,8 @@ export function useIsBehindDialog(): () => boolean {
   return () => (layer?.current ? isHidden(layer.current) : isPageBehindDialog());
 }
 
-const TEXT = "input:not([type=checkbox], [type=radio]), textarea, [contenteditable]:not([contenteditable=false])";
+/** Stands at both ends of a dialog and sends the focus to the other one. */
+const TURN = "[data-base-ui-focus-guard]";
 
 interface DialogLayerProps {
   popup: RefObject<HTMLElement | null>;
@@ -25,13 +26,14 @@ interface DialogLayerProps {
 
 /**
  * Stands around the content of a modal dialog. A field that appears behind it and takes the focus by itself would get
- * what is typed next, a password as well.
+ * what is typed next, a password as well. And where the focus turns at the dialog's end, it does so a frame later: a second
+ * Tab until then would go on through the page behind.
  */
 export function DialogLayer({ popup, children }: DialogLayerProps) {
   useEffect(() => {
     const keepFocus = ({ target, relatedTarget }: FocusEvent) => {
       const card = popup.current;
-      if (!card?.matches("[data-open]") || !(target instanceof Element) || !target.matches(TEXT)) return;
+      if (!card?.matches("[data-open]") || !(target instanceof Element) || target.matches(TURN)) return;
       if (card.contains(target) || !isHidden(target)) return;
       if (relatedTarget instanceof HTMLElement && !isHidden(relatedTarget)) relatedTarget.focus();
       else card.focus();
