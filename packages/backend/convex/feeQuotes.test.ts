@@ -63,6 +63,13 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
   await pass(MINUTE);
   expect((await costs()).slice(1)).toEqual([110_00, 1665_00, 999_00]);
 
+  const { _id: loanId, stage } = (await nora.query(api.loans.workspace, { loanKey })).loan;
+  await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" });
+  const closing = await costs();
+  await nora.mutation(api.loanProperties.update, { id: propertyId, update: { streetAddress: "1 Main Street" } });
+  expect(await costs(), "what was agreed, at a corrected address").toEqual(closing);
+  await nora.mutation(api.loans.updateWorkspace, { loanId, stage });
+
   // The service is away for good: what it said of another home doesn't stay.
   await nora.mutation(api.loanProperties.update, { id: propertyId, update: { zip: "99999", county: "RICHMOND CITY" } });
   for (let hours = 0; hours < 9; hours++) await pass(60 * MINUTE);

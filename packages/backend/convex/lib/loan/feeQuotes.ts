@@ -6,6 +6,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { FeeRequest } from "../../partners/lodestar";
 import { connectionOfKind } from "../connections/connections";
+import { keepsFees } from "./loanCopies";
 import { propertyFacts } from "./properties";
 
 // Title fees, recording fees and transfer taxes are quoted for the place and the amounts, anew whenever these change.
@@ -75,11 +76,20 @@ export async function followQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): Pro
     const quotes = all.filter(({ scenarioId }) => scenarioId === scenario._id);
     const request = feeRequest(scenario, property);
     const askedFor = request && JSON.stringify(request);
-    if (isAnswered(quotes, askedFor)) await keepQuotes(ctx, quotes, loan, scenario, property);
+    const isAgreed = keepsFees(loan) && quotes.every((quote) => isSameDeal(request, quote));
+    if (isAgreed || isAnswered(quotes, askedFor)) await keepQuotes(ctx, quotes, loan, scenario, property);
     else if (askedFor && isConnected)
       await ctx.scheduler.runAfter(SETTLED_AFTER, internal.feeQuotes.ask, { scenarioId: scenario._id, askedFor });
     else await dropQuotes(ctx, quotes);
   }
+}
+
+const DEAL = ["purpose", "loanAmountCents", "purchasePriceAmountCents", "state", "county"] as const;
+
+/** A corrected address must not bring what was agreed for a closing up to today's prices. */
+function isSameDeal(request: FeeRequest | undefined, { askedFor }: Doc<"loanFees">): boolean {
+  const asked = JSON.parse(askedFor!) as FeeRequest;
+  return !request || DEAL.every((field) => request[field] === asked[field]);
 }
 
 /** The rate or the occupancy has changed, and nothing that these fees depend on. */
