@@ -458,6 +458,10 @@ test("points that came with the rate follow it, and those of a member are told o
   const second = await costOf(6);
   expect(second).toBeGreaterThan(first);
   expect([await points(), await told()]).toEqual([second, undefined]);
+  await lead.price({ pricingPeriodDays: 60 });
+  expect(await points()).toBe(second + 0.25);
+  await lead.choose("FHA 30 Year Fixed");
+  expect(await points()).toBe(Math.max(0, await costOf(6)));
 
   await lead.price({ collectedPointsPercent: 1 });
   await lead.update({ purpose: { kind: "refinance", cashOut: "CashOut" } });

@@ -49,7 +49,7 @@ export async function followOffers(ctx: MutationCtx, loan: Doc<"newLoans">): Pro
     .collect();
   for (const scenario of scenarios) {
     const { pricing } = scenario;
-    if (!pricing?.pointsFor) continue;
+    if (pricing?.pointsFor === undefined) continue;
     const source = await scenarioSource(ctx, loan, scenario);
     const pointsFor = basisOf(source);
     const offer = pointsFor === pricing.pointsFor ? undefined : await offerOf(ctx, source);

@@ -34,6 +34,13 @@ const compensated = (terms: Terms): unknown[] => [
   terms.property?.state,
 ];
 
+/** What decides, beside the home and its borrowers, which offer a chosen rate has. */
+const offered = ({ scenario }: Terms): unknown[] => [
+  scenario.internalProductId,
+  scenario.pricing?.pricingPeriodDays,
+  scenario.maturityTermMonths,
+];
+
 /** The rate that borrowers must qualify with was stated for another one, and no page shows it. */
 const qualified = ({ scenario: { rate } }: Terms): unknown[] => [
   rate?.kind,
@@ -52,6 +59,10 @@ async function endWithTerms(ctx: MutationCtx, before: Terms, after: Terms): Prom
     pricing?.compensation !== undefined &&
     sameValue(pricing.compensation, known.pricing?.compensation) &&
     !sameValue(compensated(before), compensated(after));
+  const endsPoints =
+    pricing?.pointsFor !== undefined &&
+    pricing.pointsFor === known.pricing?.pointsFor &&
+    !sameValue(offered(before), offered(after));
   // Without one, an adjustable loan that qualifies on rent has no ratio at all.
   const endsQualifyingRate =
     qualification?.qualifyingRatePercent !== undefined &&
@@ -59,7 +70,15 @@ async function endWithTerms(ctx: MutationCtx, before: Terms, after: Terms): Prom
     qualification.qualifyingRatePercent === known.qualification?.qualifyingRatePercent &&
     !sameValue(qualified(before), qualified(after));
   if (endsPremium) await ctx.db.patch(_id, { mortgageInsuranceMonthlyAmountCents: undefined });
-  if (endsCompensation) await ctx.db.patch(_id, { pricing: { ...pricing, compensation: undefined } });
+  if (endsCompensation || endsPoints)
+    await ctx.db.patch(_id, {
+      pricing: {
+        ...pricing,
+        ...(endsCompensation && { compensation: undefined }),
+        // For no terms: they follow as soon as the rate has an offer.
+        ...(endsPoints && { pointsFor: "" }),
+      },
+    });
   if (endsQualifyingRate)
     await ctx.db.patch(_id, { qualification: { ...qualification, qualifyingRatePercent: undefined } });
 }
