@@ -229,11 +229,6 @@ const NET_RENT = "<OwnedPropertyRentalIncomeNetAmount>-120.00</OwnedPropertyRent
 test.each([
   ["a house that is let by itself", purchase, []],
   [
-    "one for weekends",
-    purchase.replace(GROSS_RENT, "").replace(">Investment<", ">SecondHome<"),
-    ["Taxes & Insurance, 4410 Fulton Rd 310"],
-  ],
-  [
     "no house twice that is refinanced, and not marked as such",
     purchase
       .replace("<OwnedPropertySubjectIndicator>false</OwnedPropertySubjectIndicator>", "")
@@ -252,15 +247,11 @@ test.each([
 ])("the DTI of an imported loan counts %s", async (_, xml, expected) => {
   const { backend, importFile } = await company();
   await importFile(xml);
-  const [incomes, debts] = await backend.run((ctx) =>
-    Promise.all([ctx.db.query("loanIncomes").collect(), ctx.db.query("loanLiabilities").collect()]),
-  );
+  const incomes = await backend.run((ctx) => ctx.db.query("loanIncomes").collect());
   const rents = incomes.filter(({ incomeType }) => incomeType.value.includes("Rental"));
-  const costs = debts.filter(({ holderName }) => holderName.startsWith("Taxes"));
-  expect([
-    ...rents.map(({ incomeType, monthlyAmountCents }) => `${incomeType.value} ${monthlyAmountCents}`),
-    ...costs.map(({ holderName, monthlyPayment }) => `${holderName} ${monthlyPayment}`),
-  ]).toEqual(expected);
+  expect(rents.map(({ incomeType, monthlyAmountCents }) => `${incomeType.value} ${monthlyAmountCents}`)).toEqual(
+    expected,
+  );
 });
 
 test("who rents and buys another home goes on paying the rent, once for all who live there", async () => {

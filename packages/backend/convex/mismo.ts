@@ -36,11 +36,11 @@ import {
   importedExpense,
   housesUnder,
   importedHouse,
-  importedHouses,
   importedLiability,
   importedProperty,
   likelyAccount,
   loansBeside,
+  netRents,
   otherHouses,
 } from "./lib/mismoImport/property";
 import { differences, leftOut } from "./lib/mismoImport/told";
@@ -197,12 +197,10 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
     const liabilityId = await ctx.db.insert("loanLiabilities", liability);
     await storeChoice(ctx, loan, liabilityId, { isExcluded: expense.excluded });
   }
-  for (const { rent, costs, labels } of importedHouses(file)) {
-    const house = ownedBy(labels);
-    const personId = house.borrowerIds[0] ?? loan.personIds[0]!;
+  for (const { owners, ...rent } of netRents(file)) {
+    const personId = ownedBy(owners).borrowerIds[0] ?? loan.personIds[0]!;
     const source = { kind: "other" as const };
-    if (rent) await ctx.db.insert("loanIncomes", { ...rent, ...owner, personId, source, updatedAt: Date.now() });
-    if (costs) await ctx.db.insert("loanLiabilities", { ...costs, ...house });
+    await ctx.db.insert("loanIncomes", { ...rent, ...owner, personId, source, updatedAt: Date.now() });
   }
   for (const liability of besides) {
     const liabilityId = await ctx.db.insert("loanLiabilities", {

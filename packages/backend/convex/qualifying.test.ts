@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { loanFileOf, openLoanFile } from "./lib/loan/loanFile";
 
 beforeEach(() => vi.useFakeTimers({ now: Date.parse("2027-01-04T15:00:00Z") }));
 afterEach(() => vi.useRealTimers());
@@ -20,6 +21,10 @@ async function openLoan() {
   const scenarioId = activeScenarioId!;
   const home = subjectPropertyId!;
   const personId = people[0]!._id;
+  const dtiOf = async (key: string) =>
+    Number((await nora.query(api.loanScenarioPricing.summary, { loanKey: key })).dtiPercent?.toFixed(2));
+  const cashOf = async (key: string) =>
+    (await nora.query(api.loanFees.working, { loanKey: key }))!.summary.cashToCloseAmountCents! / 100;
   const change = (update: object) => nora.mutation(api.loanScenarios.update, { scenarioId, update });
   await change({
     purpose: { kind: "purchase" },
@@ -67,8 +72,20 @@ async function openLoan() {
       await save({ editorMode: "calculator" });
       await save({ draft: { ...known, ...draft } });
     },
-    dti: async () => Number((await nora.query(api.loanScenarioPricing.summary, { loanKey })).dtiPercent?.toFixed(2)),
-    cash: async () => (await nora.query(api.loanFees.working, { loanKey }))!.summary.cashToCloseAmountCents! / 100,
+    dti: () => dtiOf(loanKey),
+    cash: () => cashOf(loanKey),
+    /** What another system would tell of the loan by its file. */
+    figuresAbroad: async () => {
+      const xml = await backend.run(async (ctx) => {
+        const file = await loanFileOf(ctx, (await ctx.db.get(loanId))!, (await ctx.db.get(scenarioId))!);
+        return openLoanFile(file, company.orgId);
+      });
+      const { identifier } = await nora.mutation(api.mismo.importNativeLoan, {
+        leadProviderId: company.leadSourceId,
+        xml,
+      });
+      return [await dtiOf(identifier), await cashOf(identifier)];
+    },
   };
 }
 
@@ -151,4 +168,54 @@ test("a second lien leaves taxes and insurance with the first mortgage, and an e
   await owe(1800);
   // 50,000 at 8 % cost 366.88.
   expect(await dti()).toBe(21.67);
+});
+
+type OpenLoan = Awaited<ReturnType<typeof openLoan>>;
+const EXPENSES = { annualPropertyTaxes: 6000, annualHoi: 1200, annualHoa: 600 };
+
+// On an income of 10,000, beside the new payment of 2,522.62.
+test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
+  [
+    "a second home beside a main one without a mortgage, which costs 650",
+    31.73,
+    async ({ change, house }) => {
+      await house("1 Elm St", { usageType: "PrimaryResidence", ...EXPENSES });
+      await change({ proposedPropertyUsageType: { value: "SecondHome" } });
+    },
+  ],
+  [
+    "an old home that is left",
+    25.23,
+    async ({ house }) => house("1 Elm St", { usageType: "PrimaryResidence", ...EXPENSES }),
+  ],
+  [
+    "one whose sale pays its mortgage",
+    25.23,
+    async ({ house, owe }) => {
+      await house("1 Elm St", { usageType: "PrimaryResidence", ...EXPENSES });
+      await owe(1900, "MortgageLoan", { isBeingPaidOff: true });
+    },
+  ],
+  [
+    "one that stays with its mortgage of 1,900 and dues of 50",
+    44.73,
+    async ({ house, owe }) => {
+      await house("1 Elm St", { usageType: "PrimaryResidence", ...EXPENSES });
+      await owe(1900);
+    },
+  ],
+  [
+    "a let house whose rent leaves 50 after its mortgage and dues",
+    25.1,
+    async ({ house, owe }) => {
+      await house("1 Elm St", { usageType: "Investment", grossRentalIncome: 2000, ...EXPENSES });
+      await owe(1400);
+    },
+  ],
+])("%s, here and in the loan's file", async (_, expected, enter) => {
+  const loan = await openLoan();
+  await loan.earn(10_000);
+  await enter(loan);
+  expect(await loan.dti()).toBe(expected);
+  expect(await loan.figuresAbroad()).toEqual([expected, await loan.cash()]);
 });

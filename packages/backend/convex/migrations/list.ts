@@ -36,7 +36,7 @@ import {
   tasksOfLoans,
   threadsOfLoans,
 } from "./ownContacts";
-import { nameHouses } from "./nameHouses";
+import { moveHomeCosts, nameHouses } from "./nameHouses";
 import { nameDialHolders } from "./nameDialHolders";
 import { restorePropertyValues } from "./restorePropertyValues";
 import { resumeSetUps } from "./resumeSetUps";
@@ -85,4 +85,5 @@ export const migrations: Record<string, Migration> = {
   forgetFirstReasoning,
   forgetLoanSystems,
   forgetSecondSites,
+  moveHomeCosts,
 };

@@ -7,28 +7,33 @@ import { changeRows, type StoredRow } from "./migration";
 
 const COSTS = "Taxes & Insurance, ";
 
-/**
- * Loan files left debts for what a let house costs, which counts against its rent now. And they told which mortgages the
- * borrowers of a purchase pay off in cash, while the sale of a home pays off all others.
- */
+/** Loan files told which mortgages the borrowers of a purchase pay off in cash, while the sale of a home pays all others. */
 export const nameHouses = changeRows("loanLiabilities", async (debt, ctx) => {
-  if (debt.holderName?.startsWith(COSTS)) await moveCosts(ctx, debt);
   const isLien = debt.type !== undefined && [...MORTGAGES, ...JUNIOR_LIENS].includes(debt.type);
   return isLien && debt.reportedAs !== undefined && (await isPaidInCash(ctx, debt)) ? { isHomeKept: true } : null;
 });
 
-async function moveCosts(ctx: MutationCtx, { _id, loanId, holderName = "", monthlyPayment = 0 }: Debt) {
+/** They left debts for what the borrowers' other houses cost, which each house counts by itself now. */
+export const moveHomeCosts = changeRows("loanLiabilities", async (debt, ctx) => {
+  const { _id, loanId, holderName = "", monthlyPayment = 0 } = debt;
+  if (!holderName.startsWith(COSTS)) return null;
   const houses = await ctx.db
     .query("loanProperties")
     .withIndex("by_loanId", (q) => q.eq("loanId", loanId as Id<"newLoans">))
     .collect();
-  const house = houses.find((each) => isLet(each) && each.streetAddress === holderName.slice(COSTS.length));
-  if (!house) return;
+  const house = houses.find(({ streetAddress }) => streetAddress === holderName.slice(COSTS.length));
+  if (!house) return null;
   const { annualPropertyTaxes = 0, annualHoi = 0, annualHoa = 0 } = house;
   const { db } = unfollowed(ctx);
-  await db.patch(house._id, { annualPropertyTaxes, annualHoi, annualHoa: annualHoa + 12 * monthlyPayment });
+  await db.patch(house._id, {
+    annualPropertyTaxes,
+    annualHoi,
+    annualHoa: annualHoa + 12 * monthlyPayment,
+    usageType: isLet(house) ? "Investment" : "SecondHome",
+  });
   await db.delete(_id as Id<"loanLiabilities">);
-}
+  return null;
+});
 type Debt = StoredRow<"loanLiabilities">;
 
 async function isPaidInCash(ctx: MutationCtx, { _id, loanId }: Debt): Promise<boolean> {

@@ -81,3 +81,21 @@ export const isPaidBySale = (
   [...MORTGAGES, ...JUNIOR_LIENS].includes(type) &&
   isHomeKept !== true &&
   closesWithLoan !== true;
+
+type Payoff = Parameters<typeof isPaidBySale>[0] & Pick<Lien, "isBeingPaidOff">;
+
+/**
+ * Whether the borrowers own a house beside the new loan's home from then on, by the liens that rest on it. Nobody has two
+ * main homes: a buyer's old one is left, unless its mortgage stays. What is kept becomes a second home or is let. "Other"
+ * says that it is sold.
+ */
+export function isKept(
+  house: House,
+  liens: readonly Payoff[],
+  { purpose, proposedPropertyUsageType: usage }: Pick<ScenarioTerms, "purpose" | "proposedPropertyUsageType">,
+): boolean {
+  if (house.usageType === "Other" || liens.some((lien) => lien.isBeingPaidOff && isPaidBySale(lien, purpose)))
+    return false;
+  const isMoving = purpose?.kind === "purchase" && usage?.value === "PrimaryResidence";
+  return !isMoving || isLet(house) || house.usageType === "SecondHome" || liens.some((lien) => !lien.isBeingPaidOff);
+}

@@ -122,7 +122,7 @@ test.each<[string, Case, [income: number | undefined, debts: number, subject?: n
   [
     "a home kept for weekends",
     { houses: [house("a", undefined, "SecondHome")], debts: [mortgage(1400, "a")] },
-    [undefined, 1400],
+    [undefined, 1450],
   ],
   ["the subject let", { houses: [house("home", 2800)], usage: "Investment" }, [undefined, 0, 2100]],
   [

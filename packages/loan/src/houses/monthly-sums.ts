@@ -4,7 +4,7 @@ import { MORTGAGES } from "../debts/debt-kinds";
 import type { HousingCosts } from "../fees/housing-costs";
 import { monthlyHousingCosts } from "../scenarios/housing";
 import type { ScenarioSource, ScenarioTerms } from "../scenarios/types";
-import { type House as AnyHouse, isLet, isPaidBySale, type Lien } from "./homes-under-liens";
+import { type House as AnyHouse, isKept, isLet, type Lien } from "./homes-under-liens";
 
 interface Income {
   incomeType: { value: string };
@@ -51,18 +51,20 @@ const paymentOf = ({ monthlyPayment = 0, isExcluded }: Debt) =>
 
 /**
  * What the borrowers earn and owe a month beside the new loan. A house that is let counts as one sum, its rent less all that
- * it costs: the houses that they own together, the subject property by itself, since its payment depends on the rate.
+ * it costs: the houses that they own together, the subject property by itself, since its payment depends on the rate. What
+ * other homes cost beside their mortgages is owed as well.
  */
 export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyId, ownRentCents }: Household): Sums {
-  const { purpose, proposedPropertyUsageType: usage, lienPriorityType } = scenario;
+  const { proposedPropertyUsageType: usage, lienPriorityType } = scenario;
   const ofType = (type: string) => incomes.filter(({ incomeType }) => incomeType.value === type);
   const staying = debts.filter(({ isBeingPaidOff }) => !isBeingPaidOff);
   const on = ({ _id }: House) => staying.filter(({ homeId }) => homeId === _id);
-
-  const sold = debts.filter((debt) => debt.isBeingPaidOff && isPaidBySale(debt, purpose)).map(({ homeId }) => homeId);
-  const rented = houses.filter((house) => house._id !== subjectPropertyId && isLet(house) && !sold.includes(house._id));
+  const liensOf = ({ _id }: House) => debts.filter(({ homeId }) => homeId === _id);
+  const kept = houses.filter((house) => house._id !== subjectPropertyId && isKept(house, liensOf(house), scenario));
+  const rented = kept.filter(isLet);
+  const ownCosts = sum(kept, (house) => (isLet(house) ? 0 : costsOf(house, on(house))));
   const rents = rentsOf(rented, ofType("RealEstateOwnedGrossRentalIncome"), ofType("NetRentalIncome"));
-  const ownHouses = rents.cents - sum(rents.counted, (house) => costOf(house, on(house)));
+  const ownHouses = rents.cents - sum(rents.counted, (house) => sum(on(house), paymentOf) + costsOf(house, on(house)));
 
   const subject = houses.find(({ _id }) => _id === subjectPropertyId);
   const isSubjectLet = usage?.value === "Investment";
@@ -77,7 +79,8 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
   const owed = staying.filter((debt) => !onSubject.includes(debt) && !rented.some(({ _id }) => _id === debt.homeId));
   return {
     monthlyIncomeAmountCents: plain.length === 0 && income === 0 ? undefined : income,
-    monthlyLiabilityAmountCents: ownRentCents + sum(owed, paymentOf) + sum(besides, (cents) => Math.max(0, -cents)),
+    monthlyLiabilityAmountCents:
+      ownRentCents + ownCosts + sum(owed, paymentOf) + sum(besides, (cents) => Math.max(0, -cents)),
     ...(isSubjectLet &&
       (cashFlow === 0
         ? { subjectRentAmountCents: rent - sum(onSubject, paymentOf) }
@@ -119,11 +122,14 @@ function rentsOf(rented: readonly House[], gross: readonly Income[], net: readon
   return { cents: netCents + sum(others, countedCents) + sum(counted, countedRent), counted };
 }
 
-/** In cents a month. A mortgage's payment holds taxes and insurance. */
-function costOf({ costs, estimatedValue }: House, liens: readonly Debt[]): number {
+/** In cents a month, beside its liens. A mortgage's payment holds taxes and insurance. */
+export function costsOf(
+  { costs, estimatedValue }: Pick<House, "costs" | "estimatedValue">,
+  liens: readonly Pick<Debt, "type" | "isBeingPaidOff">[],
+): number {
   const housing = monthlyHousingCosts({ scenario: {}, property: { costs }, at: 0 }, estimatedValue);
   const { monthlyTax = 0, monthlyInsurance, monthlyHoa, monthlyOther } = housing;
-  const isMortgaged = liens.some(({ type }) => MORTGAGES.includes(type));
+  const isMortgaged = liens.some(({ type, isBeingPaidOff }) => MORTGAGES.includes(type) && !isBeingPaidOff);
   const dues = monthlyHoa + monthlyOther + (isMortgaged ? 0 : monthlyTax + monthlyInsurance);
-  return sum(liens, paymentOf) + (dollarsToCents(dues) ?? 0);
+  return dollarsToCents(dues) ?? 0;
 }

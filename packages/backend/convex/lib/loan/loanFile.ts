@@ -1,12 +1,13 @@
 import { type HousingCostKey, monthlyAmountCents, resolveHousingCosts } from "@velto/loan/fees/housing-costs";
-import { isLet } from "@velto/loan/houses/homes-under-liens";
+import { isKept } from "@velto/loan/houses/homes-under-liens";
+import { costsOf } from "@velto/loan/houses/monthly-sums";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { propertyToMismo } from "@velto/loan/property/property-classification";
 import { purposeOf } from "@velto/loan/scenarios/choices";
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
-import { centsToDollars, roundToCent } from "@velto/utils/money";
+import { centsToDollars } from "@velto/utils/money";
 import { splitTitle } from "@velto/utils/title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -55,7 +56,7 @@ export async function loanFileOf(
   const expenses = debts.filter((debt) => expenseType(debt));
   const accountsOwed = debts.filter((debt) => !expenses.includes(debt));
   const houseLabels = labelled("HOUSE", others);
-  const on = ({ _id }: Doc<"loanProperties">) => accountsOwed.filter(({ propertyId }) => propertyId === _id);
+  const on = ({ _id }: Doc<"loanProperties">) => accountsOwed.filter(({ homeId }) => homeId === _id);
   const credited = new Map(reports.flatMap((report) => (report ? [[report.creditReportIdentifier, report]] : [])));
   return {
     borrowers: await Promise.all(
@@ -74,14 +75,16 @@ export async function loanFileOf(
       ...homeOf(house, house.classification),
       sourceLabel: houseLabels.get(house._id),
       isSubjectProperty: false,
-      disposition: on(house).some((debt) => debt.isBeingPaidOff && debt.isPaidBySale) ? "PendingSale" : "Retain",
-      monthlyExpenseAmount: expensesOf(house, on(house).length > 0),
+      disposition: isKept(house, on(house), scenario) ? "Retain" : "PendingSale",
+      monthlyExpenseAmount: centsToDollars(
+        costsOf({ ...house, costs: propertyFacts(house).costs }, on(house)) || undefined,
+      ),
     })),
-    relationships: accountsOwed.flatMap(({ propertyId = "" }, index) =>
-      houseLabels.has(propertyId)
+    relationships: accountsOwed.flatMap(({ homeId = "" }, index) =>
+      houseLabels.has(homeId)
         ? [
             {
-              from: houseLabels.get(propertyId)!,
+              from: houseLabels.get(homeId)!,
               to: `LIABILITY_${index + 1}`,
               type: "ASSET_IsAssociatedWith_LIABILITY",
             },
@@ -131,15 +134,6 @@ export async function loanFileOf(
     ...creditsOf(source.scenario),
     loanSetup: { ...terms, ownTerms: writeOwnTerms(terms, { loan, scenario, property: subject }) },
   };
-}
-
-/** A month's costs of a let house that no mortgage payment holds. Those of other homes are debts of their own. */
-function expensesOf(house: Doc<"loanProperties">, isMortgaged: boolean): number | undefined {
-  const { annualHoa, annualPropertyTaxes, annualHoi } = house;
-  const yearly = [annualHoa, ...(isMortgaged ? [] : [annualPropertyTaxes, annualHoi])].filter(
-    (cost) => cost !== undefined,
-  );
-  return isLet(house) && yearly.length > 0 ? roundToCent(yearly.reduce((sum, cost) => sum + cost, 0) / 12) : undefined;
 }
 
 /** Two loan files with one print say the same. */

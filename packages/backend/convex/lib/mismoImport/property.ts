@@ -1,6 +1,6 @@
 import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
-import { countedPayment } from "@velto/loan/debts/debt-kinds";
+import { countedPayment, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { isSameAddress } from "@velto/utils/same-address";
 import { splitTitle } from "@velto/utils/title";
@@ -166,39 +166,44 @@ const isRented = (house: House) => {
   return usage ? usage === "Investment" : Boolean(house.grossRentalIncome || house.netRentalIncome);
 };
 
+/** Two homes can't both be the main one: what its owners keep when they move is a second home from then on. */
+function keptUsage({ loanSetup }: Mismo34Loan, house: House): NewProperty["usageType"] {
+  if (isRented(house)) return "Investment";
+  const { refiOrPurchase, occupancy = "primary" } = loanSetup;
+  const isMoving = refiOrPurchase === "purchase" && occupancy === "primary";
+  return importedUsage(house) === "PrimaryResidence" && !isMoving ? "PrimaryResidence" : "SecondHome";
+}
+
 /**
- * One of the borrowers' other houses. What a let one costs beside its mortgage counts against its rent. One that is sold
- * neither costs nor earns anything from then on.
+ * One of the borrowers' other houses. What it costs beside its mortgage is owed on, or counts against its rent. One that is
+ * sold neither costs nor earns anything from then on.
  */
 export function importedHouse(file: Mismo34Loan, house: House): NewProperty {
   const property = importedProperty(house);
   if (!isKept(house)) return { ...property, usageType: "Other", grossRentalIncome: undefined };
-  if (!isRented(house)) return property;
   const yearly = usd(house.monthlyExpenseAmount && house.monthlyExpenseAmount * 12);
   const isMortgaged = file.debts.some(
-    (debt) => house.sourceLabel && housesUnder(file, debt).includes(house.sourceLabel),
+    (debt) =>
+      house.sourceLabel &&
+      housesUnder(file, debt).includes(house.sourceLabel) &&
+      MORTGAGES.includes(typeOf(file, debt)) &&
+      !debt.isBeingPaidOff,
   );
   // Files state what no mortgage payment holds, in one sum.
   const costs = isMortgaged ? { annualHoa: yearly } : { annualPropertyTaxes: yearly, annualHoi: 0 };
-  return { ...property, usageType: "Investment", ...(yearly !== undefined && costs) };
+  return { ...property, usageType: keptUsage(file, house), ...(yearly !== undefined && costs) };
 }
 
 const RENTS = ["NetRentalIncome", "RealEstateOwnedGrossRentalIncome"];
 
-/** What some files state with a house alone: a rent that has paid for it already, and the costs of a home that isn't let. */
-export function importedHouses(file: Mismo34Loan) {
+/** What some files state with a house alone: a rent that has paid for it already. */
+export function netRents(file: Mismo34Loan) {
   const { borrowers } = file;
-  const listsRents = borrowers.some(({ incomes }) => incomes.some(({ incomeType = "" }) => RENTS.includes(incomeType)));
-  const kept = otherHouses(file).filter(isKept);
-  return kept.map((house) => {
-    const net = house.grossRentalIncome || listsRents ? undefined : signedCents(house.netRentalIncome);
-    const monthlyPayment = isRented(house) ? undefined : usd(house.monthlyExpenseAmount);
-    const holderName = ["Taxes & Insurance", house.streetAddress].filter(Boolean).join(", ");
-    return {
-      labels: house.borrowerLabels,
-      rent: net ? { incomeType: { value: "NetRentalIncome" as const }, monthlyAmountCents: net } : undefined,
-      costs: monthlyPayment ? { holderName, type: "Other" as const, monthlyPayment } : undefined,
-    };
+  if (borrowers.some(({ incomes }) => incomes.some(({ incomeType = "" }) => RENTS.includes(incomeType)))) return [];
+  return otherHouses(file).flatMap((house) => {
+    const monthlyAmountCents = house.grossRentalIncome ? undefined : signedCents(house.netRentalIncome);
+    if (!isKept(house) || !monthlyAmountCents) return [];
+    return [{ owners: house.borrowerLabels, incomeType: { value: "NetRentalIncome" as const }, monthlyAmountCents }];
   });
 }
 
