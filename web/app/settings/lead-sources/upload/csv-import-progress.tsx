@@ -62,16 +62,20 @@ function ImportStatus({ csvImportId, onDone }: CsvImportProgressProps) {
   return (
     <>
       <DialogBody data-keeps-itself className="flex flex-col gap-3 text-sm">
-        <Progress
-          aria-label="Lead import progress"
-          value={totalRowCount > 0 ? (processedRowCount / totalRowCount) * 100 : null}
-        />
-        <p className="tabular-nums">
-          {`${processedRowCount}${total} processed · ${importedRowCount} imported · ${duplicateRowCount} duplicates`}
-        </p>
+        {current && (
+          <>
+            <Progress
+              aria-label="Lead import progress"
+              value={totalRowCount > 0 ? (processedRowCount / totalRowCount) * 100 : null}
+            />
+            <p className="tabular-nums">
+              {`${processedRowCount}${total} processed · ${importedRowCount} imported · ${duplicateRowCount} duplicates`}
+            </p>
+          </>
+        )}
         {status === "pending" && <output className="text-muted-foreground">Import in progress…</output>}
         {status === "complete" && <output className="text-muted-foreground">Import complete.</output>}
-        {!status && <output className="text-muted-foreground">This import was undone.</output>}
+        {!current && <output className="text-muted-foreground">This import was undone.</output>}
         {status === "error" && (
           <p role="alert" className="text-destructive-foreground">
             {current?.error ?? "The import failed."}

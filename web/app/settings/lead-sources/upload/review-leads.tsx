@@ -112,7 +112,8 @@ export function ReviewLeads({
         />
         <p className="text-sm text-muted-foreground" aria-live="polite">
           {`${count} ready; ${(file.rowCount - readyCount).toLocaleString(LOCALE)} missing required values will be skipped. `}
-          {officerColumn === undefined && "Choose the column that says whose leads they are."}
+          {officerColumn === undefined &&
+            "Choose the column that says whose leads they are; without one, any with few values, such as the state."}
           {unmatched > 0 && `Map ${unmatched} more loan officer values to import.`}
           {skipSequences
             ? " Leads will be Contacted, without sequence enrollment or dial tasks."
