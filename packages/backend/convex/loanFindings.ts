@@ -7,10 +7,18 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "./_generated/server";
 import { addDocumentFile } from "./documentProcessing";
+import { findCaller } from "./lib/caller";
 import { openUnderwritingLogin } from "./lib/connections/underwritingLogins";
 import { fail } from "./lib/errors";
 import { confirmFile, fileUrl, issueFile, takeFile } from "./lib/files/files";
-import { internalAction, internalMutation, internalQuery, memberMutation, memberQuery } from "./lib/functions";
+import {
+  internalAction,
+  internalMutation,
+  internalQuery,
+  memberAction,
+  memberMutation,
+  memberQuery,
+} from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { followProgram } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
@@ -296,16 +304,41 @@ export const syncMetadata = memberMutation({
   handler: (ctx, { key }) => confirmFile(ctx, key, "findings"),
 });
 
-/** Takes the report of findings that were run elsewhere. What its data file says follows. */
-export const bringIn = memberMutation({
+const vReport = {
+  loanKey: v.string(),
+  provider: literals("fannie-mae", "freddie-mac"),
+  storageKey: v.string(),
+  title: v.string(),
+};
+
+/** Takes the report of findings that were run elsewhere, with what its data file says. */
+export const bringIn = memberAction({
   right: "staff",
-  args: {
-    loanKey: v.string(),
-    provider: literals("fannie-mae", "freddie-mac"),
-    storageKey: v.string(),
-    title: v.string(),
+  args: vReport,
+  handler: async (ctx, report): Promise<Id<"ausFindings">> => {
+    const storageId: Id<"_storage"> | null = await ctx.runQuery(internal.loanFindings.findData, report);
+    const file = storageId && (await ctx.storage.get(storageId));
+    const found = file ? readFindings(await file.text()) : {};
+    if (!found) fail("No findings can be read in this file. Choose their PDF instead.");
+    return ctx.runMutation(internal.loanFindings.keepReport, { ...report, ...present(found) });
   },
-  handler: async (ctx, { loanKey, provider, storageKey, title }): Promise<Id<"ausFindings">> => {
+});
+
+/** The upload that can be read: a PDF is for people. */
+export const findData = internalQuery({
+  args: vReport,
+  handler: async (baseCtx, { loanKey, storageKey }): Promise<Id<"_storage"> | null> => {
+    const ctx = { ...baseCtx, caller: await findCaller(baseCtx) };
+    await loanByKey(ctx, loanKey);
+    const file = await takeFile(ctx, storageKey, "findings");
+    return file.contentType === "application/pdf" ? null : (file.storageId ?? null);
+  },
+});
+
+export const keepReport = internalMutation({
+  args: { ...vReport, ...underwritingTables.ausFindings.validator.pick("decision", "caseIdentifier").fields },
+  handler: async (baseCtx, { loanKey, storageKey, title, ...found }): Promise<Id<"ausFindings">> => {
+    const ctx = { ...baseCtx, caller: await findCaller(baseCtx) };
     const loan = await loanByKey(ctx, loanKey);
     const scenario = await activeScenarioOf(ctx, loan);
     if (!scenario) fail("Add the loan's terms before importing findings.");
@@ -318,7 +351,7 @@ export const bringIn = memberMutation({
       orgId: loan.orgId,
       loanId: loan._id,
       scenarioId: scenario._id,
-      provider,
+      ...found,
       status: "success",
       outcome: "settled",
       updatedAt: now,
@@ -334,8 +367,6 @@ export const bringIn = memberMutation({
       ],
       sourceEvidence: { occurredAt: now, logMessages: [], ...(isPdf && { pdfStorageKey: storageKey }) },
     });
-    if (!isPdf && file.storageId)
-      await ctx.scheduler.runAfter(0, internal.loanFindings.readReport, { id, storageId: file.storageId });
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
@@ -362,25 +393,6 @@ export const removeReport = memberMutation({
       event: { kind: "findingsRun" },
     });
   },
-});
-
-export const readReport = internalAction({
-  args: { ...vRun, storageId: v.id("_storage") },
-  handler: async (ctx, { id, storageId }): Promise<null> => {
-    const file = await ctx.storage.get(storageId);
-    const found = file && readFindings(await file.text());
-    if (found) await ctx.runMutation(internal.loanFindings.noteReport, { id, ...found });
-    return null;
-  },
-});
-
-export const noteReport = internalMutation({
-  args: {
-    ...vRun,
-    provider: v.optional(literals("fannie-mae", "freddie-mac")),
-    ...underwritingTables.ausFindings.validator.pick("decision", "caseIdentifier").fields,
-  },
-  handler: (ctx, { id, ...found }) => ctx.db.patch(id, present(found)),
 });
 
 interface FoundSubmission {

@@ -524,7 +524,6 @@ test("findings that were run elsewhere come in as the file that the service give
   await loan.settle();
   const [run] = await loan.findings();
   const data = run!.returnedDocuments.find(({ type }) => type === "xml")!;
-  const { key, url } = await loan.nora.mutation(api.loanFindings.generateUploadUrl, {});
   const content = await loan.backend.run(async (ctx) => {
     const file = await ctx.db
       .query("files")
@@ -532,16 +531,21 @@ test("findings that were run elsewhere come in as the file that the service give
       .unique();
     return (await ctx.storage.get(file!.storageId!))!.text();
   });
-  const headers = { "content-type": "text/xml" };
-  expect(
-    (await loan.backend.fetch(new URL(url).pathname + new URL(url).search, { method: "PUT", headers, body: content }))
-      .ok,
-  ).toBe(true);
-  await loan.nora.mutation(api.loanFindings.syncMetadata, { key });
+  const upload = async (body: string) => {
+    const { key: uploaded, url } = await loan.nora.mutation(api.loanFindings.generateUploadUrl, {});
+    const { pathname, search } = new URL(url);
+    const headers = { "content-type": "text/xml" };
+    expect((await loan.backend.fetch(pathname + search, { method: "PUT", headers, body })).ok).toBe(true);
+    await loan.nora.mutation(api.loanFindings.syncMetadata, { key: uploaded });
+    return uploaded;
+  };
+  const key = await upload(content);
   const report = { ...loan.route, provider: "freddie-mac" as const, storageKey: key, title: "DU.xml" };
-  await loan.nora.mutation(api.loanFindings.bringIn, report);
-  await expect(loan.nora.mutation(api.loanFindings.bringIn, report)).rejects.toThrow("imported already");
-  await loan.settle();
+  await loan.nora.action(api.loanFindings.bringIn, report);
+  await expect(loan.nora.action(api.loanFindings.bringIn, report)).rejects.toThrow("imported already");
+  const other = { ...report, storageKey: await upload("<MESSAGE><DEAL_SETS/></MESSAGE>") };
+  await expect(loan.nora.action(api.loanFindings.bringIn, other)).rejects.toThrow("No findings can be read");
+  expect(await loan.findings()).toHaveLength(2);
   expect((await loan.findings())[0]).toMatchObject({
     provider: "fannie-mae",
     decision: run!.decision,

@@ -14,7 +14,7 @@ const SYSTEMS: Readonly<Record<string, ReportedFindings["provider"]>> = {
   LoanProductAdvisor: "freddie-mac",
 };
 
-/** What an agency has decided, as its data file says it; nothing for a file that can't be read. */
+/** What an agency has decided, as its data file says it; nothing for a file that says nothing of it. */
 export function readFindings(xml: string): ReportedFindings | undefined {
   let source: XmlRecord;
   try {
@@ -22,9 +22,10 @@ export function readFindings(xml: string): ReportedFindings | undefined {
   } catch {
     return undefined;
   }
-  return {
+  const findings = {
     provider: SYSTEMS[textBelow(source, "AutomatedUnderwritingSystemType") ?? ""],
     decision: textBelow(source, "AutomatedUnderwritingRecommendationDescription"),
     caseIdentifier: textBelow(source, "AutomatedUnderwritingCaseIdentifier"),
   };
+  return Object.values(findings).some(Boolean) ? findings : undefined;
 }
