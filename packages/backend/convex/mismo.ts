@@ -75,7 +75,7 @@ export const importNativeLoan = memberMutation({
         encompassLoanId,
         acquisition: { leadSourceId: leadProviderId, receivedAt: Date.now() },
         housingCosts: own ? own.housingCosts : importedHousingCosts(file),
-        anticipatedClosingDate: date(own?.closingDate),
+        anticipatedClosingDate: date(file.loanSetup.estimatedClosingDate ?? own?.closingDate),
         applicationDate: date(file.loanSetup.applicationReceivedDate),
       },
       actor: byCaller(ctx),

@@ -44,7 +44,7 @@ test("a loan goes to ARIVE, again after a refusal or changes, and its list tells
     nora.mutation(api.loanPeople.update, { personId: person!._id, update: { lastName } });
   await rename("Failing");
   await send();
-  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(400));
   const state = async () => {
     const { ariveLoanId, ariveExport, pipelineStatus } = (await backend.run((ctx) => ctx.db.get(loanId)))!;
     return [ariveLoanId, ariveExport, pipelineStatus];
@@ -53,7 +53,7 @@ test("a loan goes to ARIVE, again after a refusal or changes, and its list tells
 
   await rename("Castor");
   await Promise.all([send(), send()]);
-  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(400));
   expect(await state()).toEqual(["ARV-1", undefined, "submitted"]);
   const { page } = await nora.query(api.loanActivities.list, {
     loanKey,
@@ -98,7 +98,7 @@ test("a loan goes to ARIVE, again after a refusal or changes, and its list tells
   expect(await state()).toEqual(["ARV-1", undefined, "resubmitted"]);
 });
 
-test("a loan arrives there with its father's son, its flat and its amount", async () => {
+test("a loan arrives there with its father's son, its flat, its amount and its closing date", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });
   const { _id } = await company.addLoan({ officer: "Nora" });
@@ -111,8 +111,10 @@ test("a loan arrives there with its father's son, its flat and its amount", asyn
     // As a loan file leaves it that states the note alone.
     await ctx.db.patch(loan.activeScenarioId!, { baseLoanAmountCents: undefined, noteAmountCents: 38_600_050 });
     const scenario = (await ctx.db.get(loan.activeScenarioId!))!;
-    return openLoanFile(await loanFileOf(ctx, loan, scenario), loan.orgId);
+    const closing = { ...loan, anticipatedClosingDate: "2026-04-30" };
+    return openLoanFile(await loanFileOf(ctx, closing, scenario), loan.orgId);
   });
+  expect(xml).toContain("<LoanEstimatedClosingDate>2026-04-30</LoanEstimatedClosingDate>");
   expect(parseMismo34Loan(xml).data).toMatchObject({
     borrowers: [{ contact: { firstName: "José", lastName: "O'Neil-Smith", suffix: "Jr." } }],
     subjectProperty: { unitNumber: "4B" },
@@ -137,7 +139,7 @@ test("Encompass takes a loan, and gives its own ones", async () => {
     ctx.db.insert("orgConnections", { orgId, status: "healthy", updatedAt: 0, config: { ...config, ...secrets } }),
   );
   await send();
-  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(4000));
+  await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(400));
   expect(await backend.run((ctx) => ctx.db.get(loanId))).toMatchObject({ encompassLoanId: "ENC-1" });
   await expect(fetchFile("0")).rejects.toThrow("Encompass has no loan of this number.");
   const xml = await fetchFile("4417");

@@ -51,6 +51,7 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     buydown: whenPresent(loan.BUYDOWN, readBuydown),
     cashFromBorrowerAtClosingAmount: xmlNumber(closing.CashFromBorrowerAtClosingAmount),
     cashToBorrowerAtClosingAmount: xmlNumber(closing.CashToBorrowerAtClosingAmount),
+    estimatedClosingDate: xmlDate(closing.LoanEstimatedClosingDate),
     construction: whenPresent(loan.CONSTRUCTION, (construction) => ({
       loanType: xmlString(construction.ConstructionLoanType),
       closingType: xmlString(construction.ConstructionToPermanentClosingType),

@@ -340,6 +340,7 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
       CLOSING_INFORMATION_DETAIL: {
         CashFromBorrowerAtClosingAmount: money(terms.cashFromBorrowerAtClosingAmount),
         CashToBorrowerAtClosingAmount: money(terms.cashToBorrowerAtClosingAmount),
+        LoanEstimatedClosingDate: terms.estimatedClosingDate,
       },
     },
     EXTENSION: { OTHER: { "VELTO:LOAN_EXTENSION": { "VELTO:Terms": terms.ownTerms } } },

@@ -369,6 +369,7 @@ function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["l
   const durationMonths = (scenario.buydown as { durationMonths?: number } | undefined)?.durationMonths;
   return {
     applicationReceivedDate: loan.applicationDate,
+    estimatedClosingDate: loan.anticipatedClosingDate,
     loanIdentifiers: [{ type: "LenderLoan", value: formatLoanKey(loan) }],
     refiOrPurchase: isUndetermined ? undefined : purposeOf(scenario),
     loanPurposeType: isUndetermined ? "Refinance" : undefined,

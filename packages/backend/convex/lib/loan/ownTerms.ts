@@ -30,6 +30,7 @@ const vCosts = propertyTables.loanProperties.validator.pick(
 const vOwnTerms = v.object({
   /** The terms beside which they were written. */
   mark: v.string(),
+  /** In files from before it had its own place. */
   closingDate: v.optional(v.string()),
   housingCosts: v.optional(vHousingCosts),
   property: vCosts,
@@ -59,7 +60,6 @@ export function writeOwnTerms(
   const { qualification } = scenario;
   const own = {
     mark: markOf(terms),
-    closingDate: loan.anticipatedClosingDate,
     housingCosts: loan.housingCosts,
     property: property ? picked(property, vCosts.fields) : {},
     scenario: {
