@@ -55,6 +55,16 @@ test("secrets are stored sealed, stay in the backend, and open for their organiz
   await expect(stolen).rejects.toThrow("This secret can't be read.");
 });
 
+test("a service that was disconnected leaves no login behind, and needs one to come back", async () => {
+  const { nora, stored } = await open();
+  await nora.mutation(api.orgConnections.saveFreddieMac, broker);
+  const { _id: id, config: before } = (await stored("freddie-mac"))!;
+  await nora.mutation(api.orgConnections.update, { id, update: { status: "disabled" } });
+  expect((await stored("freddie-mac"))?.config).toEqual({ ...before, password: "" });
+  const again = nora.mutation(api.orgConnections.saveFreddieMac, { ...broker, password: undefined });
+  await expect(again).rejects.toThrow("Enter your S2S password.");
+});
+
 test("a refused login leaves what was connected before", async () => {
   const { nora, stored } = await open();
   const login = { username: "lender-du", password: "typed password" };

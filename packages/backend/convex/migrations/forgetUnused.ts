@@ -1,3 +1,4 @@
+import { withoutSecrets } from "../lib/connections/connections";
 import { changeRows } from "./migration";
 
 // What nothing ever asked for.
@@ -24,4 +25,9 @@ export const forgetSecondSites = changeRows("marketingSettings", ({ customDomain
   customDomain === undefined && squareLogoUrl === undefined
     ? null
     : { customDomain: undefined, squareLogoUrl: undefined },
+);
+
+/** Credit agencies are switched off and on again with the login that they have. */
+export const forgetDisconnected = changeRows("orgConnections", ({ status, config }) =>
+  status === "disabled" && config && config.category !== "credit" ? { config: withoutSecrets(config) } : null,
 );

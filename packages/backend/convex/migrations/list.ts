@@ -14,6 +14,7 @@ import { forgetBusinessInfo } from "./forgetBusinessInfo";
 import { forgetContacts } from "./forgetContacts";
 import { forgetEmptyFees } from "./forgetEmptyFees";
 import {
+  forgetDisconnected,
   forgetFirstReasoning,
   forgetLoanSystems,
   forgetPriorities,
@@ -86,4 +87,5 @@ export const migrations: Record<string, Migration> = {
   forgetLoanSystems,
   forgetSecondSites,
   moveHomeCosts,
+  forgetDisconnected,
 };

@@ -35,12 +35,15 @@ const connection = (kind: string, title: string, description: string, domain: st
 });
 
 export const INTEGRATIONS = {
-  encompass: connection("encompass", "Encompass", "Sync loan data with Encompass", "icemortgagetechnology.com"),
+  encompass: connection(
+    "encompass",
+    "Encompass",
+    "Export loans to Encompass & import its own",
+    "icemortgagetechnology.com",
+  ),
   arive: connection("arive", "ARIVE", "Hand loans over to ARIVE", "arive.com"),
   fannieMae: connection("fannie-mae", "Fannie Mae", "Run Desktop Underwriter from loan data", "fanniemae.com"),
   freddieMac: connection("freddie-mac", "Freddie Mac", "Run Loan Product Advisor from loan data", "freddiemac.com"),
-  plaid: connection("plaid", "Plaid", "Verify assets & income with Plaid", "plaid.com"),
-  truv: connection("truv", "Truv", "Verify assets, income, & employment with Truv", "truv.com"),
 };
 
 export const catalogDefinitionBase = ({ displayName, description, domain }: CatalogEntry) => ({

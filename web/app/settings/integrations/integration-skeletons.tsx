@@ -214,12 +214,12 @@ export function IntegrationLoading() {
   );
 }
 
-const detailsLoading = (definition: IntegrationDefinition, variant?: Variant) =>
+const detailsLoading = (definition: IntegrationDefinition | undefined, variant?: Variant) =>
   preloadable(() => <IntegrationDetailsSkeleton definition={definition} variant={variant} />);
 
 export const EncompassLoading = detailsLoading(INTEGRATIONS.encompass);
 export const AriveLoading = detailsLoading(INTEGRATIONS.arive);
 export const FannieMaePageLoading = detailsLoading(INTEGRATIONS.fannieMae, "fannie");
 export const FreddieMacLoading = detailsLoading(INTEGRATIONS.freddieMac);
-export const PlaidLoading = detailsLoading(INTEGRATIONS.plaid);
-export const TruvLoading = detailsLoading(INTEGRATIONS.truv);
+export const PlaidLoading = detailsLoading(getVerificationIntegration("plaid"));
+export const TruvLoading = detailsLoading(getVerificationIntegration("truv"));

@@ -27,12 +27,17 @@ export const connectionOfKind = (ctx: QueryCtx, orgId: Id<"organizations">, kind
     .withIndex("by_orgId_config_kind", (q) => q.eq("orgId", orgId).eq("config.kind", kind))
     .first();
 
-/** As screens get it. */
-export function shownConnection({ config, ...connection }: Connection) {
-  const shown: ConnectionConfig & Secrets = { ...config };
-  for (const name of SECRETS) if (name in shown) shown[name] = "";
-  return { ...connection, config: shown as ConnectionConfig };
+export function withoutSecrets(config: ConnectionConfig): ConnectionConfig {
+  const rest: ConnectionConfig & Secrets = { ...config };
+  for (const name of SECRETS) if (name in rest) rest[name] = "";
+  return rest as ConnectionConfig;
 }
+
+/** As screens get it. */
+export const shownConnection = ({ config, ...connection }: Connection) => ({
+  ...connection,
+  config: withoutSecrets(config),
+});
 
 /** A text that a page got sealed and sends back to be stored. Those of another organisation open nowhere else. */
 export function openSealed(text: string, orgId: Id<"organizations">): string {
@@ -48,7 +53,10 @@ interface ConnectionToSave {
   status: ConnectionStatus;
 }
 
-/** Takes the place of the row of this kind. An empty secret keeps the one that is stored. */
+/**
+ * Takes the place of the row of this kind. An empty secret keeps the one that is stored, while the service is on: whoever
+ * disconnects one leaves no login behind.
+ */
 export async function saveConnection(
   ctx: MutationCtx,
   orgId: Id<"organizations">,
@@ -58,7 +66,11 @@ export async function saveConnection(
   const earlier: Secrets = known?.config ?? {};
   const kept: ConnectionConfig & Secrets = { ...config };
   for (const name of SECRETS) if (kept[name] === "" && earlier[name]) kept[name] = earlier[name];
-  const row = { config: kept as ConnectionConfig, status, updatedAt: Date.now() };
+  const row = {
+    config: status === "healthy" ? (kept as ConnectionConfig) : withoutSecrets(config),
+    status,
+    updatedAt: Date.now(),
+  };
   if (config.kind === "lodestar" && status === "healthy")
     await ctx.scheduler.runAfter(0, internal.feeQuotes.askForAll, { orgId, cursor: null });
   if (!known) return ctx.db.insert("orgConnections", { orgId, ...row });
