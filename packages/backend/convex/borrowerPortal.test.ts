@@ -145,7 +145,7 @@ test("a letter of explanation counts as asked for once the portal has the reques
   ]);
 });
 
-test("without a portal a letter is asked for by text, and a document ends it", async () => {
+test("without a portal a letter is asked for by text or e-mail, and a document ends it", async () => {
   const { backend, company, loan } = await open();
   vi.stubEnv("BORROWER_PORTAL_ADDRESS", "");
   const nora = company.as("Nora");
@@ -159,9 +159,14 @@ test("without a portal a letter is asked for by text, and a document ends it", a
   for (let time = 0; time < 2; time += 1) await nora.action(api.explanationRequests.createForLoanPerson, request);
   const texts = (await backend.run((ctx) => ctx.db.query("smsMessages").collect())).map(({ body }) => body);
   expect(texts).toEqual([expect.stringContaining("The deposit of May 3")]);
+  await backend.run((ctx) => ctx.db.patch(person.contactId, { email: "ada@borrower.example" }));
+  await nora.action(api.explanationRequests.createForLoanPerson, { ...request, by: "email" });
+  const mail = await backend.run((ctx) => ctx.db.query("outgoingMail").collect());
+  expect(mail, "who doesn't answer a text gets the letter").toMatchObject([{ to: "ada@borrower.example" }]);
   const route = { teamIdentifier: company.team.identifier, loanNumber: "1" };
   const owed = () => nora.query(api.explanationRequests.listOwed, route);
-  const [letter] = await owed();
+  const [letter, ...others] = await owed();
+  expect(others).toEqual([]);
   expect(letter).toMatchObject({ prompt: "The deposit of May 3", borrower: person.fullName });
 
   const paper = (title: string) =>

@@ -58,10 +58,13 @@ export const keep = internalMutation({
   handler: async (ctx, { by, ...request }): Promise<null> => {
     const caller = await findCaller(ctx);
     const loan = await loanById({ ...ctx, caller }, request.loanId);
-    const isKnown = (await requestsOf(ctx, loan._id)).some(({ letterId }) => letterId === request.letterId);
-    if (isKnown) return null;
     const person = (await ctx.db.get(request.personId)) ?? fail("This person isn't on the loan.");
+    // Whoever doesn't answer in one way is asked in the other, and still owes one letter.
     if (by) await write(ctx, caller.membership, person, { ...request, by });
+    const isKnown = (await requestsOf(ctx, loan._id)).some(
+      ({ letterId, status }) => letterId === request.letterId && status !== "settled",
+    );
+    if (isKnown) return null;
     const createdBy = caller.membership._id;
     await ctx.db.insert("explanationRequests", { ...request, orgId: loan.orgId, createdBy, status: "requested" });
     await recordActivity(ctx, {
@@ -86,16 +89,17 @@ async function write(
   ctx: MutationCtx,
   owner: Doc<"organizationMemberships">,
   { mobilePhone, contactId }: Doc<"loanPeople">,
-  { by, loanId, letterId: messageId, prompt }: Asked,
+  { by, loanId, letterId, prompt }: Asked,
 ): Promise<void> {
   const text = `Please send me a short, signed letter that explains this: ${prompt}\n\nA photo or a PDF of it is enough.`;
   if (by === "sms") {
     if (text.length > LONGEST.smsText) fail("Shorten the prompt, or send it by e-mail.");
     const to = mobilePhone || fail("Add the borrower's mobile phone first.");
-    await sendText(ctx, { owner, loanId, messageId, to, body: text });
+    await sendText(ctx, { owner, loanId, messageId: letterId, to, body: text });
     return;
   }
   const contact = (await ctx.db.get(contactId)) ?? fail("This person isn't on the loan.");
+  const messageId = `${letterId} ${contact.email}`;
   await sendLetter(ctx, { owner, loanId, messageId, contact, subject: "A letter of explanation for your loan", text });
 }
 
