@@ -168,14 +168,14 @@ test("a year of a sequence sends everything once and on its day", async () => {
   expect(letters).toEqual([`Silence is golden.${letterEnding(organization!).text}`]);
 });
 
-test("the address in a letter's head ends the letters, once somebody asks for it there", async () => {
+test("the address in a letter ends the letters, once somebody asks for it there", async () => {
   for (const [name, value] of Object.entries({
     CONVEX_SITE_URL: "https://site.example",
     VELTO_WEB_ORIGIN: "https://web.example",
     VELTO_ADMIN_KEY: "key",
   }))
     vi.stubEnv(name, value);
-  const heard: { unsubscribeUrl: string }[] = [];
+  const heard: { unsubscribeUrl: string; text: string }[] = [];
   vi.stubGlobal("fetch", async (_address: string, { body }: { body: string }) => {
     heard.push(JSON.parse(body) as (typeof heard)[number]);
     return new Response("{}");
@@ -184,7 +184,8 @@ test("the address in a letter's head ends the letters, once somebody asks for it
   const { backend, enroll, settle, pass, sent } = await open(steps);
   await enroll();
   await settle();
-  const { unsubscribeUrl } = heard[0]!;
+  const { unsubscribeUrl, text } = heard[0]!;
+  expect(text.endsWith(unsubscribeUrl), "for those who can't see the head").toBe(true);
   const ask = async (method: string, address = unsubscribeUrl) =>
     (await backend.fetch(address.replace("https://site.example", ""), { method })).status;
   const refused = () => backend.run(async (ctx) => (await ctx.db.query("refusals").collect()).map(({ what }) => what));

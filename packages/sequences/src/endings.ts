@@ -27,3 +27,9 @@ export function letterEnding({ name, address }: Sender): { text: string; html: s
   const lines = [name, `${streetAddress}, ${city}, ${state.toUpperCase()} ${zip}`, LETTER_OFFER];
   return { text: `\n\n${lines.join("\n")}`, html: `<p>${lines.map(escapeMarkup).join("<br>")}</p>` };
 }
+
+/** The way out for those whose reply no program reads: only connected mailboxes are. */
+export const withUnsubscribeLink = (letter: { text: string; html?: string | undefined }, url: string) => ({
+  text: `${letter.text}\nOr unsubscribe here: ${url}`,
+  html: letter.html && `${letter.html}<p><a href="${escapeMarkup(url)}">Unsubscribe</a></p>`,
+});

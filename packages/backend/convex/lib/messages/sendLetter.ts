@@ -1,3 +1,4 @@
+import { withUnsubscribeLink } from "@velto/sequences/endings";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { mailAddressOf } from "../connections/accounts";
@@ -52,8 +53,8 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
   });
   const senderName = owner.fullName;
   const unsubscribeUrl = isBulk ? unsubscribeAddress(message._id) : undefined;
-  const mail = { messageId: message._id, to, senderName, subject, text, html, replyTo: address };
-  await sendMail(ctx, { ...mail, unsubscribeUrl });
+  const words = unsubscribeUrl ? withUnsubscribeLink({ text, html }, unsubscribeUrl) : { text, html };
+  await sendMail(ctx, { messageId: message._id, to, senderName, subject, ...words, replyTo: address, unsubscribeUrl });
   const loan = loanId && (await ctx.db.get(loanId));
   if (loan) {
     await noteContact(ctx, loan._id, Date.now(), "attempted");
