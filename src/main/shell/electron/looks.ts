@@ -12,7 +12,7 @@ export function lookOf(kind: Kind, platform: NodeJS.Platform, icon: string): Bro
   const branded = mac ? {} : { icon };
   switch (kind) {
     case "app":
-      if (!mac) return { ...branded, backgroundColor: "#ffffff" };
+      if (!mac) return { ...branded, autoHideMenuBar: true, backgroundColor: "#ffffff" };
       return {
         titleBarStyle: "hidden",
         trafficLightPosition: { x: 16, y: 16 },

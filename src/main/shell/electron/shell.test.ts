@@ -45,7 +45,10 @@ vi.mock("electron", async () => {
   }
   return {
     BrowserWindow,
-    Menu: { buildFromTemplate: (items: unknown) => ({ popup: () => platform.menus.push(items) }) },
+    Menu: {
+      buildFromTemplate: (items: unknown) => ({ items, popup: () => platform.menus.push(items) }),
+      setApplicationMenu: (menu: { items: unknown }) => platform.menus.push(menu.items),
+    },
     app: quiet(Object.assign(new Emitter(), { isPackaged: true, getPath: () => "/", commandLine: quiet({}) })),
     autoUpdater: new Emitter(),
     powerMonitor: new Emitter(),
@@ -106,6 +109,19 @@ test("the right button offers corrections and the clipboard", async () => {
   ]);
   menus[1]![0]!.click!();
   expect(played.webContents.corrected).toEqual(["mortgage"]);
+});
+
+test.each([
+  ["darwin", true],
+  ["win32", false],
+] as const)("on %s the keys for zooming and the clipboard work, and none reloads the page", async (system, isMac) => {
+  vi.spyOn(process, "platform", "get").mockReturnValue(system);
+  const { shell } = await openWindow();
+  await shell.start();
+  const menu = JSON.stringify(platform.menus.at(-1));
+  expect([menu.includes("editMenu"), menu.includes("zoomIn")]).toEqual([isMac, true]);
+  // The platform's own menu for the view has both.
+  expect(menu).not.toMatch(/reload|devtools|viewMenu/i);
 });
 
 test("a Mac's window leaves the full screen before it hides, unless it is wanted again", async () => {

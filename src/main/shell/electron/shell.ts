@@ -35,6 +35,7 @@ import type {
   Window,
   WindowOptions,
 } from "../port";
+import { setApplicationMenu } from "./application-menu";
 import { offerContextMenu } from "./context-menu";
 import { fetchAsSystem } from "./fetch";
 import { APP_PARTITION, lookOf } from "./looks";
@@ -140,6 +141,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   }
   async start(): Promise<void> {
     await app.whenReady();
+    setApplicationMenu(this.platform);
     powerMonitor.on("resume", () => this.emit("resume"));
     powerMonitor.on("shutdown", this.#leaveFirst);
     // Only now: the platform puts its own listeners there while it starts, for which a signal is a quit like any other.
