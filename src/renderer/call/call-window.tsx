@@ -7,7 +7,7 @@ import { firstClick } from "@velto/ui/lib/first-click";
 import { WireResult } from "@velto/voice/bridge/protocol";
 import { createRpc, desktopTransport, type Rpc } from "@velto/voice/bridge/rpc";
 import { Schema } from "effect";
-import { useEffect, useRef, useState } from "react";
+import { type MouseEvent, useEffect, useRef, useState } from "react";
 import { desktop } from "@/lib/desktop";
 import type { CallState } from "../../main/preload/desktop-types";
 import { callTexts, isIncoming } from "./call-texts";
@@ -31,7 +31,9 @@ export function CallWindow({ state, displayName, loanKey }: CallWindowProps) {
   const isAnswer = isIncoming(state.call);
   const { name, description } = callTexts(state, displayName, now);
 
-  const act = async () => {
+  const act = async ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
+    // The next Enter or blank belongs to a note, and this button hangs up by then.
+    if (isAnswer) currentTarget.blur();
     setError("");
     setIsBusy(true);
     try {
