@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { loanFileOf, openLoanFile } from "./lib/loan/loanFile";
 
 beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z") }));
 afterEach(() => vi.useRealTimers());
@@ -12,7 +13,11 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
   const backend = startBackend();
   const company = await addOrganization(backend, "one", { Nora: "admin" });
   const nora = company.as("Nora");
-  const { scenarioId, propertyId } = await company.addLoan({
+  const {
+    _id: loanId,
+    scenarioId,
+    propertyId,
+  } = await company.addLoan({
     property: { streetAddress: "1 Main St", city: "Richmond", state: "va", zip: "23220", county: "RICHMOND CITY" },
     scenario: {
       purpose: { kind: "purchase" },
@@ -52,6 +57,13 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
   const title = 150_00 + 800_00 + 375_00 - 1000_00 - 350_00;
   expect(quoted[0]! - estimated!).toBe(110_00 + 1665_00 + 1332_00 + title);
 
+  const xml = await backend.run(async (ctx) => {
+    const [loan, scenario] = [(await ctx.db.get(loanId))!, (await ctx.db.get(scenarioId))!];
+    return openLoanFile(await loanFileOf(ctx, loan, scenario), company.orgId);
+  });
+  const { notes } = await nora.mutation(api.mismo.importNativeLoan, { leadProviderId: company.leadSourceId, xml });
+  expect(notes, "the same costs, once they are quoted").toEqual([]);
+
   await pass(3 * DAY);
   expect(await costs(), "days later").toEqual(quoted);
   await nora.mutation(api.loanScenarios.update, { scenarioId, update: { proposedPropertyUsageType: null } });
@@ -63,7 +75,7 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
   await pass(MINUTE);
   expect((await costs()).slice(1)).toEqual([110_00, 1665_00, 999_00]);
 
-  const { _id: loanId, stage } = (await nora.query(api.loans.workspace, { loanKey })).loan;
+  const { stage } = (await nora.query(api.loans.workspace, { loanKey })).loan;
   await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" });
   const closing = await costs();
   await nora.mutation(api.loanProperties.update, { id: propertyId, update: { streetAddress: "1 Main Street" } });

@@ -39,6 +39,10 @@ export function feeRequest(scenario: Scenario, property: Property | null): FeeRe
 export const subjectOf = async (ctx: QueryCtx, { subjectPropertyId }: Doc<"newLoans">): Promise<Property | null> =>
   subjectPropertyId ? ctx.db.get(subjectPropertyId) : null;
 
+/** Whether taxes and title fees of the scenario are quoted, as soon as the service has answered. */
+export const isQuoted = async (ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Scenario): Promise<boolean> =>
+  feeRequest(scenario, await subjectOf(ctx, loan)) !== undefined && (await feeLogin(ctx, loan.orgId)) !== undefined;
+
 async function quotesForLoan(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanFees">[]> {
   const fees = await ctx.db
     .query("loanFees")

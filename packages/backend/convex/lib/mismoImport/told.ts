@@ -4,6 +4,7 @@ import { splitTitle } from "@velto/utils/title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { closingCosts } from "../pricing/closingCosts";
+import { isQuoted } from "../loan/feeQuotes";
 import { readOwnTerms } from "../loan/ownTerms";
 import { creditsOf, paidBefore, unknownAdjustments } from "./credits";
 import { month } from "./facts";
@@ -52,6 +53,8 @@ export async function differences(ctx: QueryCtx, loanId: Id<"newLoans">, file: M
   const { borrowers, loanSetup } = file;
   const incomes = borrowers.map(({ statedTotalIncomeAmount }) => statedTotalIncomeAmount);
   const cash = working.summary.cashToCloseAmountCents;
+  // Until the quote is there, a sum without transfer taxes would pass for a difference.
+  const isOpen = await isQuoted(ctx, loan, scenario);
   const costs = sum([
     loanSetup.urla?.estimatedClosingCostsAmount,
     loanSetup.urla?.prepaidItemsEstimatedAmount,
@@ -66,8 +69,8 @@ export async function differences(ctx: QueryCtx, loanId: Id<"newLoans">, file: M
       centsToDollars(source.monthlyIncomeAmountCents),
     ],
     ["Monthly debts", loanSetup.statedMonthlyDebtsAmount, centsToDollars(source.monthlyLiabilityAmountCents)],
-    ["Closing costs with prepaid items", costs, working.borrowerPayableBeforeCreditCents / 100],
-    ["Cash from borrower", fromBorrower, cash === null ? undefined : cash / 100 - paidBefore(file)],
+    ["Closing costs with prepaid items", isOpen ? 0 : costs, working.borrowerPayableBeforeCreditCents / 100],
+    ["Cash from borrower", isOpen ? 0 : fromBorrower, cash === null ? undefined : cash / 100 - paidBefore(file)],
   ];
   return figures.flatMap(([name, stated, own]) => {
     if (!stated || (own !== undefined && Math.abs(stated - own) < 1)) return [];
