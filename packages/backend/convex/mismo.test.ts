@@ -254,6 +254,19 @@ test.each([
   );
 });
 
+test("a refinanced house is let for what the file says among the real estate", async () => {
+  const { one, importFile } = await company();
+  const { identifier: loanKey } = await importFile(
+    purchase
+      .replace("<LoanPurposeType>Purchase", "<LoanPurposeType>Refinance")
+      .replace("<OwnedPropertySubjectIndicator>false", "<OwnedPropertySubjectIndicator>true")
+      .replace("<PropertyUsageType>PrimaryResidence", "<PropertyUsageType>Investment"),
+  );
+  const { subjectRentAmountCents } = await one.as("Caleb").query(api.loanScenarioPricing.summary, { loanKey });
+  // Less its second mortgage.
+  expect(subjectRentAmountCents).toBe(1650_00 * 0.75 - 150_00);
+});
+
 test("who rents and buys another home goes on paying the rent, once for all who live there", async () => {
   const { one, importFile } = await company();
   const [, residences = ""] = /(<RESIDENCES>.*<\/RESIDENCES>)/s.exec(purchase)!;

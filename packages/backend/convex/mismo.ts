@@ -42,6 +42,7 @@ import {
   loansBeside,
   netRents,
   otherHouses,
+  rentOfSubject,
 } from "./lib/mismoImport/property";
 import { differences, leftOut } from "./lib/mismoImport/told";
 import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/mismoImport/terms";
@@ -67,7 +68,11 @@ export const importNativeLoan = memberMutation({
       people: borrowers.map((borrower, position) => importedPerson(borrower, position, orgId)),
       property: {
         // How the home is used now says nothing of how its buyer will use it.
-        ...importedProperty({ ...subjectProperty, currentUsageType: undefined }),
+        ...importedProperty({
+          ...subjectProperty,
+          currentUsageType: undefined,
+          grossRentalIncome: rentOfSubject(file),
+        }),
         ...(own ? ownCosts(own) : importedPropertyCosts(file)),
       },
       scenario: { ...importedScenario(file), ...(own && ownScenario(own)) },

@@ -26,6 +26,7 @@ interface Case {
   debts?: Debt[];
   houses?: House[];
   usage?: "PrimaryResidence" | "Investment";
+  purpose?: "purchase" | "refinance";
 }
 
 const LOSS = "SelfEmploymentLoss";
@@ -136,6 +137,24 @@ test.each<[string, Case, [income: number | undefined, debts: number, subject?: n
     [undefined, 0, -230],
   ],
   [
+    "the subject let & refinanced, its rent in both places",
+    {
+      purpose: "refinance",
+      houses: [house("home", 2800), house("a")],
+      incomes: [
+        [GROSS, 2000],
+        [GROSS, 2800],
+      ],
+      usage: "Investment",
+    },
+    [1150, 0, 2100],
+  ],
+  [
+    "its rent among those of the others",
+    { purpose: "refinance", houses: [house("home")], incomes: [[GROSS, 2800]], usage: "Investment" },
+    [undefined, 0, 2100],
+  ],
+  [
     "a duplex lived in",
     { houses: [{ ...house("home", 1600, "PrimaryResidence"), propertyType: "multiUnit" }] },
     [1200, 0],
@@ -145,20 +164,27 @@ test.each<[string, Case, [income: number | undefined, debts: number, subject?: n
     { houses: [{ ...house("home", 1600), propertyType: "multiUnit" }], incomes: [[SUBJECT, 1600]] },
     [1200, 0],
   ],
-])("%s", (_, { incomes = [], debts = [], houses = [], usage = "PrimaryResidence" }, [income, owed, subject]) => {
-  const sums = monthlySums({
-    scenario: { purpose: { kind: "purchase" }, proposedPropertyUsageType: { value: usage } },
-    incomes: incomes.map(([value, dollars]) => ({ incomeType: { value }, monthlyAmountCents: dollars * 100 })),
-    debts,
-    houses,
-    subjectPropertyId: "home",
-    ownRentCents: 0,
-  });
-  const home = sums.subjectCashFlowAmountCents ?? sums.subjectRentAmountCents;
-  expect([sums.monthlyIncomeAmountCents, sums.monthlyLiabilityAmountCents, home]).toEqual(
-    [income, owed, subject].map((dollars) => dollars && Math.round(dollars * 100)),
-  );
-});
+])(
+  "%s",
+  (
+    _,
+    { incomes = [], debts = [], houses = [], usage = "PrimaryResidence", purpose = "purchase" },
+    [income, owed, subject],
+  ) => {
+    const sums = monthlySums({
+      scenario: { purpose: { kind: purpose }, proposedPropertyUsageType: { value: usage } },
+      incomes: incomes.map(([value, dollars]) => ({ incomeType: { value }, monthlyAmountCents: dollars * 100 })),
+      debts,
+      houses,
+      subjectPropertyId: "home",
+      ownRentCents: 0,
+    });
+    const home = sums.subjectCashFlowAmountCents ?? sums.subjectRentAmountCents;
+    expect([sums.monthlyIncomeAmountCents, sums.monthlyLiabilityAmountCents, home]).toEqual(
+      [income, owed, subject].map((dollars) => dollars && Math.round(dollars * 100)),
+    );
+  },
+);
 
 const lien = (type: DebtType, monthlyPayment: number, more: Partial<Debt> = {}) => ({
   ...mortgage(monthlyPayment, undefined, more),

@@ -55,7 +55,7 @@ const paymentOf = ({ monthlyPayment = 0, isExcluded }: Debt) =>
  * other homes cost beside their mortgages is owed as well.
  */
 export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyId, ownRentCents }: Household): Sums {
-  const { proposedPropertyUsageType: usage, lienPriorityType } = scenario;
+  const { purpose, proposedPropertyUsageType: usage, lienPriorityType } = scenario;
   const ofType = (type: string) => incomes.filter(({ incomeType }) => incomeType.value === type);
   const staying = debts.filter(({ isBeingPaidOff }) => !isBeingPaidOff);
   const on = ({ _id }: House) => staying.filter(({ homeId }) => homeId === _id);
@@ -63,13 +63,21 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
   const kept = houses.filter((house) => house._id !== subjectPropertyId && isKept(house, liensOf(house), scenario));
   const rented = kept.filter(isLet);
   const ownCosts = sum(kept, (house) => (isLet(house) ? 0 : costsOf(house, on(house))));
-  const rents = rentsOf(rented, ofType("RealEstateOwnedGrossRentalIncome"), ofType("NetRentalIncome"));
-  const ownHouses = rents.cents - sum(rents.counted, (house) => sum(on(house), paymentOf) + costsOf(house, on(house)));
 
   const subject = houses.find(({ _id }) => _id === subjectPropertyId);
   const isSubjectLet = usage?.value === "Investment";
   const hasTenants = isSubjectLet || subject?.propertyType === "multiUnit";
-  const rent = (hasTenants && countedRent(subject)) || sum(ofType("ProposedGrossRentForSubjectProperty"), countedCents);
+  const gross = ofType("RealEstateOwnedGrossRentalIncome").filter(({ monthlyAmountCents }) => monthlyAmountCents);
+  // Whoever refinances a let home owns it: its rent may stand among those of the other houses.
+  const subjectRow = hasTenants && purpose?.kind === "refinance" ? rowOfSubject(gross, rented, subject) : undefined;
+  const rent =
+    (hasTenants && countedRent(subject)) ||
+    sum(ofType("ProposedGrossRentForSubjectProperty"), countedCents) ||
+    (subjectRow ? countedCents(subjectRow) : 0);
+
+  const others = gross.filter((row) => row !== subjectRow);
+  const rents = rentsOf(rented, others, ofType("NetRentalIncome"));
+  const ownHouses = rents.cents - sum(rents.counted, (house) => sum(on(house), paymentOf) + costsOf(house, on(house)));
   const cashFlow = sum(ofType("SubjectPropertyNetCashFlow"), countedCents);
   const onSubject = isSubjectLet && subject ? on(subject) : [];
 
@@ -104,18 +112,31 @@ const countedRent = (house: House | undefined) =>
     monthlyAmountCents: dollarsToCents(house?.grossRentalIncome),
   });
 
+const isRentOf =
+  ({ monthlyAmountCents }: Income) =>
+  (house: House | undefined) =>
+    dollarsToCents(house?.grossRentalIncome) === monthlyAmountCents;
+
+/** The listed rent that the other let houses leave to the refinanced home. */
+function rowOfSubject(listed: readonly Income[], rented: readonly House[], subject: House | undefined) {
+  const open = rented.filter(({ grossRentalIncome }) => !grossRentalIncome);
+  if (listed.length <= open.length) return undefined;
+  return listed.find((row) => isRentOf(row)(subject)) ?? listed.find((row) => !rented.some(isRentOf(row)));
+}
+
 /**
  * The rents of let houses, and the houses whose costs are to be taken off. Members and files write a rent down with the
  * house, among the incomes or in both places: there it stands for the houses without one of their own.
  */
-function rentsOf(rented: readonly House[], gross: readonly Income[], net: readonly Income[]) {
+function rentsOf(rented: readonly House[], listed: readonly Income[], net: readonly Income[]) {
   const own = rented.filter(({ grossRentalIncome }) => grossRentalIncome);
   const open = rented.filter((house) => !own.includes(house));
   const isToldTwice = rented.length > 0 && open.length === 0;
-  const listed = gross.filter(({ monthlyAmountCents }) => monthlyAmountCents);
-  const isOwn = ({ monthlyAmountCents }: Income) =>
-    own.some(({ grossRentalIncome }) => dollarsToCents(grossRentalIncome) === monthlyAmountCents);
-  const others = isToldTwice ? [] : listed.length > open.length ? listed.filter((row) => !isOwn(row)) : listed;
+  const others = isToldTwice
+    ? []
+    : listed.length > open.length
+      ? listed.filter((row) => !own.some(isRentOf(row)))
+      : listed;
   const netCents = sum(net, countedCents);
   // A net rent has paid for its house.
   const counted = netCents === 0 ? rented : isToldTwice ? [] : [...own, ...open.slice(0, others.length)];

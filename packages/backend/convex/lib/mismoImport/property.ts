@@ -142,11 +142,17 @@ export function importedExpense(expense: Mismo34Loan["expenses"][number]) {
  * The borrowers' real estate but for the home that is refinanced, which stands among it as well. Some systems don't mark it:
  * taken for another house, it would cost its taxes twice.
  */
-export function otherHouses({ properties, subjectProperty }: Mismo34Loan) {
+export const otherHouses = (file: Mismo34Loan) => file.properties.filter((house) => !isRefinanced(file, house));
+
+function isRefinanced({ subjectProperty }: Mismo34Loan, house: House) {
   const place = ({ streetAddress: street, unitNumber: unit, city, zip }: Property) => ({ street, unit, city, zip });
-  const isSubject = (house: Property) => subjectProperty && isSameAddress(place(house), place(subjectProperty));
-  return properties.filter((house) => !(house.isSubjectProperty ?? isSubject(house)));
+  return house.isSubjectProperty ?? (subjectProperty && isSameAddress(place(house), place(subjectProperty)));
 }
+
+/** What its tenants pay stands with the home itself, or where it is listed among the real estate. */
+export const rentOfSubject = (file: Mismo34Loan) =>
+  file.subjectProperty?.grossRentalIncome ||
+  file.properties.find((house) => house.grossRentalIncome && isRefinanced(file, house))?.grossRentalIncome;
 
 const isKept = ({ disposition = "Retain" }: Mismo34Loan["properties"][number]) => disposition === "Retain";
 
