@@ -1,5 +1,11 @@
 import { NO_TELEPHONE } from "@velto/definitions/phone-numbers";
-import { codeOf, type MicrophoneError, type VoiceError, type VoiceIssue } from "@velto/voice/state/errors";
+import {
+  codeOf,
+  isWithoutTelephone,
+  type MicrophoneError,
+  type VoiceError,
+  type VoiceIssue,
+} from "@velto/voice/state/errors";
 
 export interface IssueMessage {
   title: string;
@@ -9,10 +15,6 @@ export interface IssueMessage {
 // The telephone service's codes for a microphone that it was refused, and for one that it didn't get.
 const BLOCKED: readonly unknown[] = [31401, 31208];
 const NOT_ACQUIRED = 31402;
-
-/** Nothing has failed, and nobody at the screen can change it: calls wait until the company has a telephone service. */
-export const isWithoutTelephone = (issue: VoiceIssue | null): boolean =>
-  issue?.kind === "expected" && issue.error._tag === "TokenError" && issue.error.message === NO_TELEPHONE;
 
 /** What the member reads about a problem of voice, with what to do on a computer of one's own. */
 export function getVoiceIssueMessage(issue: VoiceIssue): IssueMessage {

@@ -1,5 +1,7 @@
+import { NO_TELEPHONE } from "@velto/definitions/phone-numbers";
 import { Effect } from "effect";
 import { expect, test } from "vitest";
+import { TokenError } from "../state/errors";
 import { pass, play, settle } from "../testing/scene";
 
 const EXPIRED = { code: 20104 };
@@ -42,15 +44,16 @@ test("the receiver registers again by itself, with growing pauses, and tells its
         yield* voice.clearIssue();
         for (const [pause, tries] of [
           [1000, 3],
-          [1075, 4],
-          [1150, 5],
+          [2000, 4],
+          [3000, 5],
         ] as const) {
           yield* pass(`${pause - 1} millis`);
           expect(phone.devices).toHaveLength(tries - 1);
           yield* pass("1 millis");
           expect([phone.devices.length, now().receiver, issue()]).toEqual([tries, "error", undefined]);
         }
-        for (let second = 0; second < 300; second += 1) yield* pass("1 second");
+        // An hour without a network.
+        for (let turn = 0; turn < 450; turn += 1) yield* pass("8 seconds");
         const tries = phone.devices.length;
         phone.prepare = () => undefined;
         yield* pass("8 seconds");
@@ -75,6 +78,16 @@ test("the receiver registers again by itself, with growing pauses, and tells its
         device.onRegister = () => Promise.reject(new Error("No network."));
       };
     },
+  ));
+
+test("a company without a telephone service is asked for one at leisure", () =>
+  play(
+    ({ phone }) =>
+      Effect.gen(function* () {
+        for (let minute = 0; minute < 10; minute += 1) yield* pass("1 minute");
+        expect(phone.tokens).toHaveLength(12);
+      }),
+    (phone) => (phone.refusal = new TokenError({ message: NO_TELEPHONE })),
   ));
 
 test("a refused token is followed by a fresh one, at once", () =>

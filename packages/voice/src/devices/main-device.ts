@@ -1,18 +1,17 @@
 import { Cause, Clock, Context, Effect, Fiber, Layer, Queue, Semaphore } from "effect";
 import { orAbandon } from "../audio/late";
 import { CallsManager } from "../calls/calls-manager";
-import { DeviceError, isTokenExpired, type SpeakerError, type TokenError } from "../state/errors";
+import { DeviceError, isTokenExpired, isWithoutTelephone, type SpeakerError, type TokenError } from "../state/errors";
 import type { DeviceState, VoiceSnapshot } from "../state/snapshot";
 import { change, issueOf, sentenceOf, VoiceState, withoutIssue } from "../state/voice-state";
 import { Devices, type OpenDevice } from "./devices";
 
 type ReceiverError = TokenError | DeviceError | SpeakerError;
 
-/**
- * As long as the pause, calls go on not ringing once the telephone service is back: after five minutes seven seconds. A
- * company without one is asked for less and less, down to once a minute.
- */
-const pauseAfter = (failures: number) => Math.min(1000 + 75 * (failures - 1), 60_000);
+/** As long as the pause, calls go on not ringing once the telephone service is back, whenever that is. */
+const LONGEST_PAUSE_MS = 8000;
+/** Of a company that has no telephone service yet. */
+const SET_UP_PAUSE_MS = 60_000;
 /** Whoever drops each device soon after it has registered isn't asked without a pause. */
 const LASTING_MS = 10_000;
 
@@ -105,7 +104,8 @@ export class MainDevice extends Context.Service<
           // Most breaks are over with the next try, before anybody has to read about them.
           if (failures > 0) {
             yield* showTrouble(failure);
-            yield* Effect.sleep(pauseAfter(failures));
+            const isNotSetUp = isWithoutTelephone(issueOf(failure));
+            yield* Effect.sleep(isNotSetUp ? SET_UP_PAUSE_MS : Math.min(1000 * failures, LONGEST_PAUSE_MS));
           }
           failures += 1;
         }

@@ -1,3 +1,4 @@
+import { NO_TELEPHONE } from "@velto/definitions/phone-numbers";
 import { type Cause, Data } from "effect";
 
 interface Failure {
@@ -39,6 +40,10 @@ export type VoiceError =
 export type VoiceIssue =
   | { readonly kind: "expected"; readonly error: VoiceError }
   | { readonly kind: "unexpected"; readonly cause: Cause.Cause<unknown> };
+
+/** Nothing has failed, and nobody at the screen can change it: calls wait until the company has a telephone service. */
+export const isWithoutTelephone = (issue: VoiceIssue | null): boolean =>
+  issue?.kind === "expected" && issue.error._tag === "TokenError" && issue.error.message === NO_TELEPHONE;
 
 /** Codes by which the telephone service says that an access token has run out. */
 const EXPIRED_CODES: readonly unknown[] = [20104, 31205];

@@ -3,7 +3,7 @@ import { BrowserAudio } from "../audio/browser-audio";
 import { TokenManager } from "../auth/token-manager";
 import type { ConnectOptions, DeviceAudio, PhoneCall, PhoneDevice } from "../devices/surface";
 import { VoiceSdk } from "../devices/voice-sdk";
-import { DeviceError } from "../state/errors";
+import { DeviceError, type TokenError } from "../state/errors";
 
 type Listener = (...values: never[]) => void;
 
@@ -125,6 +125,8 @@ export function fakePhone() {
     available,
     /** Whether each token that was fetched had to be a new one. */
     tokens,
+    /** Of every token. */
+    refusal: undefined as TokenError | undefined,
     cues: 0,
     plugged: [] as ReturnType<typeof device>[],
     onDeviceChange: () => undefined as void,
@@ -165,7 +167,11 @@ export function fakePhone() {
     },
   });
   const tokenLayer = Layer.succeed(TokenManager, {
-    getToken: ({ forceRefresh = false } = {}) => Effect.sync(() => ({ token: `token ${tokens.push(forceRefresh)}` })),
+    getToken: ({ forceRefresh = false } = {}) =>
+      Effect.suspend(() => {
+        const token = `token ${tokens.push(forceRefresh)}`;
+        return phone.refusal ? Effect.fail(phone.refusal) : Effect.succeed({ token });
+      }),
     getPreflightToken: () => Effect.succeed({ token: "preflight" }),
   });
   return { phone, layers: { sdk, audio, tokens: tokenLayer } };

@@ -1,7 +1,8 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { useVoice, useVoiceState } from "@velto/voice/react/use-voice";
+import { isWithoutTelephone } from "@velto/voice/state/errors";
 import { useEffect, useEffectEvent, useRef } from "react";
-import { getVoiceIssueMessage, isWithoutTelephone } from "@/lib/voice/voice-issue-message";
+import { getVoiceIssueMessage } from "@/lib/voice/voice-issue-message";
 import type { useVoiceStatus } from "./use-voice-status";
 
 type Status = ReturnType<typeof useVoiceStatus>;

@@ -1,7 +1,7 @@
-import type { VoiceIssue } from "@velto/voice/state/errors";
+import { isWithoutTelephone, type VoiceIssue } from "@velto/voice/state/errors";
 import type { VoiceSnapshot } from "@velto/voice/state/snapshot";
 import type { VoiceUnavailability } from "@/lib/voice/use-voice-availability";
-import { getVoiceIssueMessage, isWithoutTelephone, type IssueMessage } from "@/lib/voice/voice-issue-message";
+import { getVoiceIssueMessage, type IssueMessage } from "@/lib/voice/voice-issue-message";
 
 /** The one step that may bring voice back. */
 export type Recovery = "reload" | "reconnect" | "microphone";
