@@ -17,8 +17,8 @@ export type CallSource =
 export interface CallEntry {
   readonly id: string;
   readonly source: CallSource;
-  /** The member takes the call. */
-  readonly answer: Deferred.Deferred<void>;
+  /** The member takes the call. Another one each time that it rings on. */
+  answer: Deferred.Deferred<void>;
   /** The call shall end. */
   readonly stop: Deferred.Deferred<void>;
   /** The call has ended and everything is released. */

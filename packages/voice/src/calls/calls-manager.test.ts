@@ -68,6 +68,33 @@ test("answers an incoming call on a device of its own", () =>
     }),
   ));
 
+test("a call that is answered without a microphone rings on until there is one", () =>
+  play(({ voice, phone, now, issue }) =>
+    Effect.gen(function* () {
+      const call = incoming("in");
+      phone.device("receiver").emit("incoming", call);
+      phone.prepare = ({ audio }) => {
+        audio.setInputDevice = () => Promise.reject(new Error("None."));
+      };
+      yield* settle;
+      yield* voice.accept("in");
+      yield* settle;
+      expect([now().calls.in, now().activeCallId]).toEqual([
+        expect.objectContaining({ status: "ringing", held: false, deviceId: "receiver" }),
+        null,
+      ]);
+      expect([call.asked, issue(), phone.device("call:in").isDestroyed]).toEqual([
+        [],
+        "Unable to use the selected microphone.",
+        true,
+      ]);
+      phone.prepare = () => undefined;
+      yield* voice.accept("in");
+      yield* settle;
+      expect([now().calls.in!.status, now().activeCallId]).toEqual(["open", "in"]);
+    }),
+  ));
+
 test("an incoming call that nobody takes leaves without an issue; one without a record is refused", () =>
   play(({ voice, phone, now, issue }) =>
     Effect.gen(function* () {

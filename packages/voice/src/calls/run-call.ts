@@ -19,7 +19,7 @@ export interface CallServices {
   readonly devices: Devices["Service"];
   readonly microphone: Microphone["Service"];
   readonly state: VoiceState["Service"];
-  readonly setActive: (id: string) => Effect.Effect<void, CallError>;
+  readonly setActive: (id: string | null) => Effect.Effect<void, CallError>;
 }
 
 /** The whole life of one call: it ends with whatever ends first, and releases all it took. */
@@ -31,12 +31,25 @@ export const runCall = (
   Effect.gen(function* () {
     const events = yield* Effect.acquireRelease(Queue.unbounded<CallEvent>(), Queue.shutdown);
     const leaveReceiver = yield* watchRinging(entry, events);
-    yield* Effect.raceAllFirst([
+    const connected: Effect.Effect<void, VoiceError> = Effect.scoped(
       connect(services, entry, record, events, leaveReceiver),
-      observe(services, entry, events),
-      Deferred.await(entry.stop),
-    ]);
+    ).pipe(
+      Effect.catchTag("MicrophoneError", (error) => Effect.andThen(ringOn(services, entry, error), () => connected)),
+    );
+    yield* Effect.raceAllFirst([connected, observe(services, entry, events), Deferred.await(entry.stop)]);
   }).pipe(Effect.scoped);
+
+/** Whoever answers without a microphone can plug one in and answer again: the caller still waits. */
+const ringOn = Effect.fnUntraced(function* ({ state, setActive }: CallServices, entry: CallEntry, error: VoiceError) {
+  const { id, source } = entry;
+  if (source.type !== "inbound" || source.call.status() !== "pending") return yield* error;
+  yield* state.report(Cause.fail(error));
+  entry.answer = Deferred.makeUnsafe();
+  entry.answering = false;
+  entry.held = false;
+  yield* updateCall(state.ref, id, { status: "ringing", held: false, deviceId: "receiver" });
+  yield* setActive(null);
+});
 
 /** Follows the call where it rings. Gives what leaves it there once it is answered on a device of its own. */
 const watchRinging = Effect.fnUntraced(function* ({ source }: CallEntry, events: Queue.Enqueue<CallEvent>) {
