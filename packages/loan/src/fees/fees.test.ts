@@ -186,14 +186,15 @@ test.each([
   ],
   ["a refinance, of whose insurance nobody knows the end", ["2026-11-30"], "refinance", [300_00, 2400_00, 300_00]],
   ["a bill without a date", ["2026-11-30", undefined], "purchase", [1200_00, 900_00, 300_00]],
-])("deposits for %s", (_name, dates, kind, amounts) => {
+  ["a second lien, whose home has an account already", ["2026-11-30"], "refinance", [], "SecondLien"],
+])("deposits for %s", (_name, dates, kind, amounts, lienPriorityType = "FirstLien") => {
   const propertyTaxInstallments = dates.map((dueDate, index) => ({
     id: String(index),
     amountCents: 3600_00 / dates.length,
     ...(dueDate && { dueDate }),
   }));
   const { charges } = housingChargesOf(
-    { purpose: { kind }, escrowElection: "all" },
+    { purpose: { kind }, escrowElection: "all", lienPriorityType },
     { monthlyInsurance: 100, monthlyTax: 300 },
     { propertyTaxInstallments },
     { anticipatedClosingDate: "2026-04-10" },

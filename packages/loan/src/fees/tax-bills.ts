@@ -1,5 +1,6 @@
 import { addCalendarDays } from "@velto/utils/calendar-date";
 import { resolveAnticipatedClosingDate } from "../closing-date";
+import type { ScenarioTerms } from "../scenarios/types";
 import { deriveLoanHousingCharges } from "./housing-charges";
 import type { LoanHousingCosts } from "./housing-costs";
 import type { FeeCharge, FeeEstimate } from "./types";
@@ -63,12 +64,14 @@ const estimate = (chargeKey: keyof typeof CHARGES, amountCents: number): FeeEsti
  * these bills need in place of three months, and those that come right after the closing are paid there.
  */
 export function housingChargesOf(
-  scenario: Parameters<typeof deriveLoanHousingCharges>[0],
+  scenario: Parameters<typeof deriveLoanHousingCharges>[0] & Pick<ScenarioTerms, "lienPriorityType">,
   housing: Parameters<typeof deriveLoanHousingCharges>[1],
   costs: Pick<LoanHousingCosts, "propertyTaxInstallments"> | undefined,
   loan: BilledLoan,
   at: number,
 ): ReturnType<typeof deriveLoanHousingCharges> {
+  // The first mortgage sees to them.
+  if (scenario.lienPriorityType === "SecondLien") return { charges: [], warnings: [] };
   const derived = deriveLoanHousingCharges(scenario, housing);
   const installments = costs?.propertyTaxInstallments ?? [];
   const dated = installments.flatMap(({ amountCents, dueDate }) => (dueDate ? [{ amountCents, dueDate }] : []));
