@@ -131,7 +131,9 @@ function describe(turn: LoanTurn): Reply {
       ["DSCR", loan.dscr],
     ] as const
   ).flatMap(([label, value]) => (value ? [`- **${label}:** ${words(value)}`] : []));
-  const borrowers = (loan.borrowers as string[] | undefined)?.join(" and ") ?? "";
+  const borrowers = list(loan.borrowers)
+    .map(({ name }) => words(name))
+    .join(" and ");
   const failures = list(result(turn, "get_loan_failures")?.output.failures);
   const open = Array.isArray(loan.stillOpen) ? (loan.stillOpen as string[]).map((line) => `- ${line}`).join("\n") : "";
   return {
