@@ -57,7 +57,11 @@ async function openLoan() {
         personId,
         income: { incomeType: { value }, monthlyAmountCents: dollars * 100, source: { kind: "other" } },
       }),
-    owe: async (monthlyPayment: number, type: "MortgageLoan" | "Installment" = "MortgageLoan", update = {}) => {
+    owe: async (
+      monthlyPayment: number,
+      type: "MortgageLoan" | "HELOC" | "Installment" = "MortgageLoan",
+      update = {},
+    ) => {
       const liability = { holderName: "Harborlight", type, balance: 250_000, monthlyPayment };
       const id = await nora.mutation(api.loanLiabilities.insert, { loanId, borrowerIds: [personId], liability });
       await nora.mutation(api.loanLiabilities.update, { id, scenarioId, update });
@@ -202,6 +206,17 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
     async ({ house, owe }) => {
       await house("1 Elm St", { usageType: "PrimaryResidence", ...EXPENSES });
       await owe(1900);
+    },
+  ],
+  [
+    "the same, whose line of credit they pay off",
+    44.73,
+    async ({ house, owe, cash }) => {
+      await house("1 Elm St", { usageType: "PrimaryResidence", ...EXPENSES });
+      await owe(1900);
+      const before = await cash();
+      await owe(400, "HELOC", { isBeingPaidOff: true });
+      expect(await cash()).toBeCloseTo(before + 250_000, 2);
     },
   ],
   [

@@ -1,3 +1,4 @@
+import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { replacedMortgage } from "@velto/loan/debts/replaced-mortgage";
 import { homesUnderLiens, isPaidBySale } from "@velto/loan/houses/homes-under-liens";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -48,5 +49,13 @@ export async function liabilitiesIn(
   });
   const purpose = scenario?.purpose;
   const homes = homesUnderLiens(rows, { houses: properties, subjectPropertyId, purpose });
-  return rows.map((row) => ({ ...row, homeId: homes.get(row)?._id, isPaidBySale: isPaidBySale(row, purpose) }));
+  // Nobody sells a home whose first mortgage goes on: what else it secures is paid off in cash.
+  const kept = new Set(
+    rows.flatMap((row) => (MORTGAGES.includes(row.type) && !row.isBeingPaidOff ? (homes.get(row) ?? []) : [])),
+  );
+  return rows.map((row) => {
+    const home = homes.get(row);
+    const lien = home && kept.has(home) ? { ...row, isHomeKept: true } : row;
+    return { ...lien, homeId: home?._id, isPaidBySale: isPaidBySale(lien, purpose) };
+  });
 }
