@@ -460,6 +460,10 @@ test("points that came with the rate follow it, and those of a member are told o
   expect([await points(), await told()]).toEqual([second, undefined]);
   await lead.price({ pricingPeriodDays: 60 });
   expect(await points()).toBe(second + 0.25);
+  const { subjectPropertyId } = (await nora.query(api.loans.workspace, { loanKey: lead.loanKey })).loan;
+  const austin = { city: "Austin", state: "tx", zip: "78701" };
+  await nora.mutation(api.loanProperties.update, { id: subjectPropertyId!, update: austin });
+  expect(await points(), "with the house's margin for Texas").toBe(second + 0.375);
   await lead.choose("FHA 30 Year Fixed");
   expect(await points()).toBe(Math.max(0, await costOf(6)));
 

@@ -34,11 +34,14 @@ const compensated = (terms: Terms): unknown[] => [
   terms.property?.state,
 ];
 
-/** What decides, beside the home and its borrowers, which offer a chosen rate has. */
-const offered = ({ scenario }: Terms): unknown[] => [
+/** What decides, beside amounts, score and use of the home, which offer a chosen rate has. */
+const offered = ({ scenario, property }: Terms): unknown[] => [
   scenario.internalProductId,
   scenario.pricing?.pricingPeriodDays,
   scenario.maturityTermMonths,
+  property?.state,
+  property?.propertyType,
+  property?.classification,
 ];
 
 /** The rate that borrowers must qualify with was stated for another one, and no page shows it. */
@@ -99,8 +102,8 @@ export async function followHome(
   before: Doc<"loanProperties">,
   after: Doc<"loanProperties">,
 ): Promise<void> {
-  const fields = ["estimatedValue", "purchasePrice", "state"] as const;
-  if (fields.every((field) => before[field] === after[field])) return;
+  const fields = ["estimatedValue", "purchasePrice", "state", "propertyType", "classification"] as const;
+  if (fields.every((field) => sameValue(before[field], after[field]))) return;
   const loan = await ctx.db.get(after.loanId);
   if (loan?.subjectPropertyId !== after._id) return;
   const scenarios = await ctx.db
