@@ -25,6 +25,16 @@ export type NotificationChannel = (typeof NOTIFICATION_CHANNELS)[number];
 /** The kinds that members switch on and off themselves. */
 export const ACTIVE_NOTIFICATION_KINDS = NOTIFICATION_KINDS.filter((kind) => kind !== "newSms");
 
+/** Nothing in the program watches for these yet. */
+export const UNWATCHED_KINDS: ReadonlySet<NotificationKind> = new Set([
+  "activationFailure",
+  "reviewOverdue",
+  "unassignedLoanRole",
+  "borrowerRevision",
+  "pricingApproval",
+  "tridDeadline",
+]);
+
 export const vNotificationKind = literals(...NOTIFICATION_KINDS);
 export const vNotificationChannel = literals(...NOTIFICATION_CHANNELS);
 

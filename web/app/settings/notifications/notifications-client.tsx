@@ -6,6 +6,7 @@ import {
   type NotificationChannel,
   type NotificationKind,
   notificationKindDefinitions,
+  UNWATCHED_KINDS,
 } from "@velto/notifications/notifications";
 import { Switch } from "@velto/ui/components/switch";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
@@ -32,6 +33,7 @@ export function SettingsNotificationsPageClient() {
   };
   const isDisabled = (channel: NotificationChannel, kind: NotificationKind) =>
     channel === "sms" ||
+    UNWATCHED_KINDS.has(kind) ||
     (channel === "inApp" && kind === "smsHandoff") ||
     (channel === "webPush" && webPush.isDisabled);
 
@@ -59,7 +61,7 @@ export function SettingsNotificationsPageClient() {
                     key={kind}
                     id={`${channel}-${kind}`}
                     kind={kind}
-                    checked={settings !== null && isSwitchedOn(settings, channel, kind)}
+                    checked={settings !== null && !UNWATCHED_KINDS.has(kind) && isSwitchedOn(settings, channel, kind)}
                     disabled={isDisabled(channel, kind)}
                     onChange={(enabled) => void change(channel, kind, enabled)}
                   />
@@ -87,7 +89,9 @@ function SettingRow({ id, kind, checked, disabled, onChange }: SettingRowProps) 
     <SettingsCardRow>
       <label htmlFor={id} className="min-w-0 flex-1 select-none">
         <span className="block text-sm font-medium">{label}</span>
-        <SettingsCardRowDescription>{description}</SettingsCardRowDescription>
+        <SettingsCardRowDescription>
+          {UNWATCHED_KINDS.has(kind) ? `${description} Velto doesn't watch for these yet.` : description}
+        </SettingsCardRowDescription>
       </label>
       <Switch id={id} checked={checked} disabled={disabled} onCheckedChange={onChange} />
     </SettingsCardRow>
