@@ -286,6 +286,24 @@ test("an appointment stands even where no calendar takes it, or nobody hears of 
   }
 });
 
+test("an appointment that no calendar has is canceled here, and its people hear of it", async () => {
+  const { nora, company, book, settle, letters, nextAppointment } = await open();
+  const timeZone = "America/New_York";
+  const cancel = (id: string, member = nora) => member.mutation(api.calendarEvents.cancel, { id, timeZone });
+  const synced = await book();
+  await settle();
+  await expect(cancel(synced)).rejects.toThrow("Cancel it there.");
+  const refused = await book({ title: "Fail", requestId: "r2", startsAt: NOW + HOUR });
+  await settle();
+  expect(await nextAppointment()).toBe(NOW + HOUR);
+  await expect(cancel(refused, company.as("Caleb"))).rejects.toThrow("no longer in your calendar");
+  const before = (await letters()).length;
+  for (let press = 0; press < 2; press += 1) await cancel(refused);
+  const [letter, ...others] = (await letters()).slice(before);
+  expect([letter?.subject, others]).toEqual(["Canceled: Fail", []]);
+  expect(await nextAppointment()).toBe(NOW + DAY);
+});
+
 test("meetings are found by their time, and by title, people and place", async () => {
   const { backend, nora, list } = await open();
   const arrive = (title: string, hours: number, fields: object = {}) =>

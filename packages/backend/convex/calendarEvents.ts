@@ -17,6 +17,7 @@ import { loanById } from "./lib/loan/loanAccess";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { isMailAddress } from "./lib/messages/sendMail";
 import { firstRows, onePage } from "./lib/paging";
+import { receiveEvent } from "./lib/receiveEvent";
 import { findOwnRow, ownRow } from "./lib/rows";
 
 function isFound({ event }: Doc<"calendarEvents">, words: string): boolean {
@@ -209,6 +210,22 @@ export const create = memberMutation({
     });
     await stopOutreachForAppointment(ctx, loan, startsAt);
     return id;
+  },
+});
+
+/** Calls off what stands here alone, and tells whoever was invited. A connected calendar tells of its meetings itself. */
+export const cancel = memberMutation({
+  right: "staff",
+  args: { id: v.string(), timeZone: v.string() },
+  handler: async (ctx, { id, timeZone }) => {
+    const row = await findOwnRow(ctx, "calendarEvents", id);
+    const { membership } = ctx.caller;
+    if (row?.membershipId !== membership._id) fail("This meeting is no longer in your calendar.");
+    if (row.event.is_cancelled) return;
+    if (row.syncState !== "failed") fail("Your connected calendar has this meeting. Cancel it there.");
+    checkTimeZone(timeZone);
+    const event = { ...row.event, is_cancelled: true, updated_at: new Date().toISOString() };
+    await receiveEvent(ctx, membership, { event, timeZone });
   },
 });
 

@@ -36,7 +36,11 @@ export function AriveCredentialsModal({ connection }: { connection: OrgConnectio
         setError(failureSentence(failure, "ARIVE couldn't be connected. Try again."));
         return;
       }
-      toastManager.add({ type: "success", title: connection ? "ARIVE Updated" : "ARIVE Connected" });
+      toastManager.add({
+        type: "success",
+        title: connection ? "ARIVE Updated" : "ARIVE Connected",
+        description: "The first loan that you export shows whether ARIVE takes this key.",
+      });
       closeDialog();
     },
   });
