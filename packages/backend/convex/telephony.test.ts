@@ -141,9 +141,13 @@ test("a call finds the member behind the number, and tells of itself when nobody
     (await company.as("Caleb").query(api.voiceCalls.list, { paginationOpts: { cursor: null, numItems: 5 } })).page;
   expect(await list()).toMatchObject([{ direction: "inbound", terminalStatus: "missed", externalNumber: BORROWER }]);
   const stranger = "+16145550177";
-  await backend.mutation(internal.telephony.callArrived, { from: stranger, to: CALEB, at: 40 });
-  await company.addLoan({ people: [{ firstName: "Ben", lastName: "Ortiz", mobilePhone: stranger }] });
+  const first = await backend.mutation(internal.telephony.callArrived, { from: stranger, to: CALEB, at: 40 });
+  const lead = await company.addLoan({ people: [{ firstName: "Ben", lastName: "Ortiz", mobilePhone: stranger }] });
   expect((await list())[0]).toMatchObject({ displayName: "Ben Ortiz" });
+  const over = { voiceCallId: first!.voiceCallId, at: 45, terminalStatus: "completed" as const };
+  await backend.mutation(internal.telephony.callEnded, over);
+  const told = await backend.run((ctx) => ctx.db.query("activities").order("desc").first());
+  expect(told, "the loan that was made while they talked").toMatchObject({ loanId: lead._id, actionText: "called" });
 
   const home = "+16145550178";
   const borrower = { borrowerPairId: "1", isPrimary: true };

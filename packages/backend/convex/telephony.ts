@@ -8,7 +8,7 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { endDialOf, settleTalk } from "./lib/calls/dials";
 import { isOverWithout, outcomeOf } from "./lib/calls/outcome";
 import { addParticipants, participantByLabel, participantsOf } from "./lib/calls/participants";
-import { arrivalAt, numberRow, partyAt } from "./lib/calls/parties";
+import { arrivalAt, loanOnCall, numberRow, partyAt } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { messageToLeave, recordingAddress } from "./lib/calls/recordings";
 import { internalMutation } from "./lib/functions";
@@ -237,13 +237,13 @@ async function endCall(
   endedAt: number,
 ): Promise<void> {
   const terminalStatus = outcomeOf(call, told);
-  await ctx.db.patch(call._id, { status: "completed", terminalStatus, endedAt });
+  const loan = await loanOnCall(ctx, call);
+  await ctx.db.patch(call._id, { status: "completed", terminalStatus, endedAt, ...(loan && { loanId: loan._id }) });
   const participants = await participantsOf(ctx, call._id);
   for (const { _id } of participants) await ctx.db.delete(_id);
   if (call.status !== undefined) await hangUpAll(ctx, call, participants);
   await endDialOf(ctx, call, terminalStatus);
-  if (terminalStatus === "completed" && !call.answeredBy) await settleTalk(ctx, call);
-  const loan = call.loanId && (await ctx.db.get(call.loanId));
+  if (loan && terminalStatus === "completed" && !call.answeredBy) await settleTalk(ctx, call, loan);
   if (loan && call.startedAt !== undefined) {
     const isInbound = call.direction === "inbound";
     await recordActivity(ctx, {
@@ -258,7 +258,7 @@ async function endCall(
     const isAnswer = isInbound || terminalStatus === "completed";
     await noteContact(ctx, loan._id, call.startedAt, isAnswer ? "contacted" : "attempted");
   }
-  if (terminalStatus === "missed" || terminalStatus === "voicemail") await tellOwner(ctx, call, loan ?? undefined);
+  if (terminalStatus === "missed" || terminalStatus === "voicemail") await tellOwner(ctx, call, loan);
 }
 
 /** Whoever is still on the call, or rung for it, hears that it is over. */
@@ -287,7 +287,7 @@ async function callerOn(
 }
 
 /** A call that came and found nobody. */
-async function tellOwner(ctx: MutationCtx, call: Call, loan: Doc<"newLoans"> | undefined): Promise<void> {
+async function tellOwner(ctx: MutationCtx, call: Call, loan: Doc<"newLoans"> | null): Promise<void> {
   if (call.direction !== "inbound") return;
   const about = {
     callId: call._id,
@@ -297,7 +297,7 @@ async function tellOwner(ctx: MutationCtx, call: Call, loan: Doc<"newLoans"> | u
   };
   const { voicemailKey, transcription } = call;
   // Its owner may have left while somebody spoke to the recorder.
-  const owner = await whoSeesTo(ctx, { orgId: call.orgId, holderId: call.membershipId, loan });
+  const owner = await whoSeesTo(ctx, { orgId: call.orgId, holderId: call.membershipId, loan: loan ?? undefined });
   await notify(ctx, {
     membershipIds: owner ? [owner._id] : [],
     payload: voicemailKey
@@ -315,8 +315,7 @@ async function keepMessage(ctx: MutationCtx, call: Call, voicemailKey: string): 
   const isLate = call.status === "completed";
   await ctx.db.patch(call._id, { voicemailKey, ...(isLate && { terminalStatus: "voicemail" }) });
   if (!isLate) return;
-  const loan = call.loanId && (await ctx.db.get(call.loanId));
-  await tellOwner(ctx, { ...call, voicemailKey }, loan ?? undefined);
+  await tellOwner(ctx, { ...call, voicemailKey }, await loanOnCall(ctx, call));
 }
 
 /** The file is stored already; a repeated report finds its id. */

@@ -6,7 +6,7 @@ import { internal } from "./_generated/api";
 import { visibleCall } from "./lib/calls/participants";
 import { insertOutboundCall } from "./lib/calls/outbound";
 import { messageToLeave } from "./lib/calls/recordings";
-import { personOnCall } from "./lib/calls/parties";
+import { loanOnCall, personOnCall } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { fileUrl } from "./lib/files/files";
 import { memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
@@ -14,7 +14,7 @@ import { canOpenLoan, loanById } from "./lib/loan/loanAccess";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { onePage } from "./lib/paging";
 import { vPlacedAt } from "./lib/placedAt";
-import { findOwnRow, without } from "./lib/rows";
+import { without } from "./lib/rows";
 
 /** The caller's own calls, newest first. */
 export const list = memberQuery({
@@ -51,7 +51,7 @@ export const getCallInfo = memberQuery({
   handler: async (ctx, { id }) => {
     const call = await visibleCall(ctx, id);
     if (!call) return null;
-    const loan = await findOwnRow(ctx, "newLoans", call.loanId);
+    const loan = await loanOnCall(ctx, call);
     const isOpen = loan !== null && canOpenLoan(ctx.caller, loan);
     const [property, scenario] = await Promise.all([
       isOpen && loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,

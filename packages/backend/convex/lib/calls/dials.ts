@@ -65,9 +65,7 @@ export async function endDialOf(ctx: MutationCtx, call: Doc<"phoneCalls">, outco
 }
 
 /** Whoever has talked to the borrower, by whichever call, has made the calls that sequences still wait for. */
-export async function settleTalk(ctx: MutationCtx, call: Doc<"phoneCalls">): Promise<void> {
-  const loan = call.loanId && (await ctx.db.get(call.loanId));
-  if (!loan) return;
+export async function settleTalk(ctx: MutationCtx, call: Doc<"phoneCalls">, loan: Doc<"newLoans">): Promise<void> {
   for (const loanId of await loansAt(ctx, loan, [call.externalNumber])) {
     const dials = await ctx.db
       .query("pendingDials")

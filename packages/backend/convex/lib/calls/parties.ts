@@ -135,6 +135,15 @@ export async function partyAt(
   return { ...(displayName && { displayName }), ...(loan && { loan }) };
 }
 
+/** The loan of a call. Somebody new may have got theirs while they talked. */
+export async function loanOnCall(ctx: QueryCtx, call: Doc<"phoneCalls">): Promise<Doc<"newLoans"> | null> {
+  const { loanId, orgId, externalNumber, membershipId, direction } = call;
+  if (loanId) return ctx.db.get(loanId);
+  if (!externalNumber) return null;
+  const about = { membershipId, isTyped: direction === "outbound" };
+  return (await partyAt(ctx, orgId, externalNumber, about)).loan ?? null;
+}
+
 /** Who called before anybody knew them may be known by now. Lists ask for it: it hardly reads loans, which change all day. */
 export async function personOnCall(
   ctx: QueryCtx,
