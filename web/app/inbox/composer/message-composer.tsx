@@ -12,6 +12,7 @@ import { useSendKey } from "@velto/ui/lib/send-key";
 import { leaveFocus } from "@velto/ui/lib/stray-press";
 import { type FormEvent, type ReactNode, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from "react";
 import { templateTextContent, templateTextExtensions } from "@/components/editors/templates/template-text";
+import { isRefusal } from "@/lib/data/readable-error";
 import { AttachmentChips, type ComposerFile } from "./attachment-chips";
 import "@velto/editor/components/editor.css";
 
@@ -138,7 +139,8 @@ export function MessageComposer({
       if (!editor.isDestroyed) editor.commands.focus();
     } catch (failure) {
       const sentence = failure instanceof Error ? failure.message : "";
-      setError(sentence ? `${sentence} ${AGAIN}` : AGAIN);
+      // A rule would refuse it again.
+      setError(isRefusal(failure) ? sentence : `${sentence} ${AGAIN}`.trim());
     }
     isRunning.current = false;
     setIsSubmitting(false);
