@@ -29,6 +29,7 @@ import { disabledReason, isReady, textNumber } from "./lib/messages/senders";
 import { openConversation, readByAnswering, submitText } from "./lib/messages/sendText";
 import { firstRows, onePage } from "./lib/paging";
 import { findId } from "./lib/rows";
+import { tellTasksOfAnswer } from "./lib/tasks";
 import { cutText } from "./lib/text";
 import { vMedia } from "./schema/messaging";
 
@@ -223,6 +224,12 @@ export const send = memberMutation({
     const text = { body, attachments, clientMessageId, attempt, clearedDraftUpdatedAt };
     const message = await submitText(ctx, conversation, text, byCaller(ctx));
     await readByAnswering(ctx, ctx.caller.membership._id, message);
+    const answer = { medium: "sms" as const, text: body || "Sent a file.", timestamp: message.createdAt };
+    const recipients = (await participantsOf(ctx, conversation._id)).filter(isRecipient);
+    for (const { phoneNumber: way } of recipients) {
+      const { loanId } = conversation;
+      await tellTasksOfAnswer(ctx, ctx.caller.membership, { ...answer, way, loanId, smsMessageId: message._id });
+    }
     return messageRecord(ctx, message);
   },
 });

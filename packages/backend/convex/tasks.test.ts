@@ -3,6 +3,7 @@ import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { addOrganization, memberChanges, startBackend } from "./lib/fixture.support";
 import { refuse } from "./lib/engagement/refusals";
+import { keepSentLetter } from "./lib/messages/sentElsewhere";
 import { addReplyTask } from "./lib/tasks";
 
 const NOW = Date.parse("2026-03-10T15:00:00Z");
@@ -150,6 +151,27 @@ test.each([
   const { _id: eva } = await company.as("Eva").query(api.organizationMemberships.getSelf, {});
   await nora.mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId: eva });
   expect(await list()).toEqual([]);
+});
+
+test("whoever was answered from the inbox or a mail program isn't answered again", async () => {
+  const { backend, company, nora, answer, settle, list, said } = await open();
+  const taskId = await answer("What would it cost?");
+  const owner = (await backend.run((ctx) => ctx.db.get(company.members.Nora!)))!;
+  const to = [{ address: "ada@example.com" }];
+  const letter = { owner, from: "nora@example.com", to, subject: "Costs", message: "Not much." };
+  await backend.run((ctx) => keepSentLetter(ctx, { ...letter, externalId: "earlier", at: NOW - DAY }));
+  vi.setSystemTime(NOW + 60_000);
+  const conversationId = await nora.mutation(api.sms.create, { recipients: ["+18045550101"] });
+  await settle();
+  const text = { body: "I'll write to you.", attachments: [], clientMessageId: "1", attempt: 1, preserveDraft: false };
+  await nora.mutation(api.sms.send, { conversationId, ...text });
+  await settle();
+  await backend.run((ctx) => keepSentLetter(ctx, { ...letter, externalId: "answer", at: NOW + DAY }));
+  expect((await said(taskId)).filter(([name]) => name === "You")).toEqual([
+    ["You", "I'll write to you.", "sent"],
+    ["You", "Not much.", "sent"],
+  ]);
+  expect(await list()).toMatchObject([{ _id: taskId, lastMessagePreview: "Not much." }]);
 });
 
 test("an answer that is refused says so and why", async () => {

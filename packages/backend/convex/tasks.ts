@@ -16,7 +16,7 @@ import { readByAnswering, sendText } from "./lib/messages/sendText";
 import { whoSeesTo } from "./lib/organization/takeOver";
 import { onePage } from "./lib/paging";
 import { vPlacedAt } from "./lib/placedAt";
-import { findTask, previewOf, replyWays, type Task, taskRecord } from "./lib/tasks";
+import { addAnswer, findTask, replyWays, type Task, taskRecord } from "./lib/tasks";
 
 const MISSING = "This task no longer exists.";
 const ownTask = async (ctx: MemberMutationCtx, id: string) => (await findTask(ctx, id)) ?? fail(MISSING);
@@ -185,19 +185,7 @@ export const sendReply = memberMutation({
       medium === "sms"
         ? { smsMessageId: await textBack(ctx, { ...reply, to: address, body: text }) }
         : { emailMessageId: await sendLetter(ctx, { ...reply, contact, subject: await subjectOf(ctx, task), text }) };
-    await ctx.db.insert("taskMessages", {
-      taskId: task._id,
-      direction: "outbound",
-      medium,
-      status: "sending",
-      text,
-      timestamp: now,
-      requestId,
-      senderId: owner._id,
-      senderName: owner.fullName,
-      ...carrier,
-    });
-    await ctx.db.patch(task._id, { lastMessagePreview: previewOf(text), updatedAt: now });
+    await addAnswer(ctx, task._id, owner, { medium, text, timestamp: now, requestId, ...carrier });
   },
 });
 
