@@ -24,6 +24,9 @@ export const heartbeat = memberMutation({
     // Whoever comes later joins those who are there.
     const roomToken = sessions[0]?.roomToken ?? crypto.randomUUID();
     const sessionToken = own?.sessionToken ?? crypto.randomUUID();
+    // Data that was brought back from a copy has no jobs for whoever was here then.
+    for (const { _id, lastBeatAt } of sessions)
+      if (_id !== own?._id && Date.now() - lastBeatAt > 2 * LONGEST_SILENCE_MS) await ctx.db.delete(_id);
     if (own) await ctx.scheduler.cancel(own.expiryJobId);
     const expiryJobId = await ctx.scheduler.runAfter(LONGEST_SILENCE_MS, internal.presence.expire, { sessionToken });
     const beat = { lastBeatAt: Date.now(), expiryJobId };
