@@ -84,6 +84,7 @@ test("a mail server gets each letter once, however often the backend repeats it"
   server.letters.length = 0;
   expect(await Promise.all([send(letter), send(letter)])).toEqual([200, 200]);
   expect(await send(letter)).toBe(200);
+  expect(await send({ ...letter, messageId: "new", sentAs: letter.messageId })).toBe(200);
   verdict.answer = "554 5.7.1 refused";
   expect(await send({ ...letter, messageId: "other" })).toBe(422);
   expect(server.letters).toHaveLength(2);

@@ -3,6 +3,7 @@ import { agentTables } from "./schema/agent";
 import { balanceSheetTables } from "./schema/balanceSheet";
 import { engagementTables } from "./schema/engagement";
 import { incomeTables } from "./schema/income";
+import { jobTables } from "./schema/jobs";
 import { leadTables } from "./schema/leads";
 import { loanTables } from "./schema/loans";
 import { messagingTables } from "./schema/messaging";
@@ -32,5 +33,6 @@ export default defineSchema({
   ...agentTables,
   ...engagementTables,
   ...olderTables,
+  ...jobTables,
   ...migrationTables,
 });

@@ -852,8 +852,10 @@ test.each([
     backend.run(async (ctx) => (await ctx.db.query("smsMessages").order("desc").first())!.submissionState);
   // In the evening the computer was closed, and is opened again at midnight.
   vi.setSystemTime(NOW + 14 * HOUR);
-  vi.advanceTimersByTime(MINUTE);
-  await backend.finishInProgressScheduledFunctions();
+  for (let minute = 0; minute < 2; minute += 1) {
+    vi.advanceTimersByTime(MINUTE);
+    await backend.finishInProgressScheduledFunctions();
+  }
   expect(await state()).toBe("queued");
   await backend.run(async (ctx) => ctx.db.patch((await ctx.db.query("loanPeople").first())!._id, { mobilePhone }));
   await settle();

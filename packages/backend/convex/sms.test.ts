@@ -255,6 +255,7 @@ test("a text whose hand-over was cut off is asked for and never sent on a guess"
   expect(await backend.mutation(internal.smsDelivery.begin, job)).toHaveLength(1);
   expect(await backend.mutation(internal.smsDelivery.begin, job)).toEqual([]);
   expect(await said(id)).toEqual([["silence", "dispatching", "send"]]);
+  vi.setSystemTime(Date.now() + 30_000);
   await backend.mutation(internal.smsDelivery.followUp, job);
   expect(await said(id)).toEqual([["silence", "uncertain", "send"]]);
   // It ends once more, while it asks what became of the text.

@@ -7,6 +7,11 @@ import { concernOf, isFinal, type Mail, type MailFault } from "../mail";
 
 const schema = z.object({
   messageId: z.string().regex(/^[\w.-]{1,200}$/),
+  /** By it the same letter is known again under another id. */
+  sentAs: z
+    .string()
+    .regex(/^[\w.-]{1,200}$/)
+    .optional(),
   to: z.email(),
   senderName: z.string().max(LONGEST.mailSubject).optional(),
   subject: z.string().max(LONGEST.mailSubject),
@@ -33,11 +38,11 @@ export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
   const remember = database.prepare("INSERT OR IGNORE INTO sent_mail (id, sentAt) VALUES (?, ?)");
   /** Also those that have left, until that is noted. */
   const leaving = new Map<string, Promise<void>>();
-  const note = async (messageId: string) => {
+  const note = async (id: string) => {
     try {
       await outsideTransactions(database);
-      remember.run(messageId, Date.now());
-      leaving.delete(messageId);
+      remember.run(id, Date.now());
+      leaving.delete(id);
     } catch (error) {
       // On a full disk. Told of a failure, the backend would send it again and again.
       console.error("A letter has left, but that couldn't be noted:", (error as Error).message);
@@ -46,19 +51,19 @@ export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
   return async (context: Context) => {
     const letter = schema.safeParse(await context.req.json().catch(() => null));
     if (!letter.success) return context.json({ error: "Invalid letter." }, 400);
-    const { messageId } = letter.data;
-    if (find.get(messageId)) return context.json({});
-    const sending = leaving.get(messageId) ?? mail(letter.data);
-    leaving.set(messageId, sending);
+    const { messageId, sentAs: id = messageId } = letter.data;
+    if (find.get(id)) return context.json({});
+    const sending = leaving.get(id) ?? mail(letter.data);
+    leaving.set(id, sending);
     try {
       await sending;
     } catch (error) {
-      leaving.delete(messageId);
+      leaving.delete(id);
       const fault = error as MailFault;
       console.error(`A letter couldn't be sent (${concernOf(fault)}):`, fault.code ?? "", fault.responseCode ?? "");
       return context.json({ error: "The letter couldn't be sent." }, isFinal(fault) ? 422 : 502);
     }
-    await note(messageId);
+    await note(id);
     return context.json({});
   };
 }

@@ -16,6 +16,7 @@ import {
 import { type Caller, findCaller, hasRight } from "./caller";
 import { fail, NO_PERMISSION, readable } from "./errors";
 import { following } from "./following";
+import { lastingJobs } from "./lastingJobs";
 
 /** Who may call a function. Each one says it: nobody can forget to ask. */
 export type Access =
@@ -62,6 +63,9 @@ export function memberQuery<Args extends PropertyValidators, Result>({
   return noted(query({ args, handler: readable(run) }), access) as never;
 }
 
+/** What each mutation writes is followed by its copies, and what it plans outlasts the platform's own list. */
+const prepared = (ctx: MutationCtx): MutationCtx => following(lastingJobs(ctx));
+
 export function memberMutation<Args extends PropertyValidators, Result>({
   args,
   handler,
@@ -72,7 +76,7 @@ export function memberMutation<Args extends PropertyValidators, Result>({
   Answer<Result>
 > {
   const run = async (ctx: MutationCtx, given: ObjectType<Args>) =>
-    handler({ ...following(ctx), caller: admit(await findCaller(ctx), access) }, given);
+    handler({ ...prepared(ctx), caller: admit(await findCaller(ctx), access) }, given);
   return noted(mutation({ args, handler: readable(run) }), access) as never;
 }
 
@@ -86,7 +90,7 @@ export function openMutation<Args extends PropertyValidators, Result>({
   ObjectType<Args>,
   Answer<Result>
 > {
-  const run = async (ctx: MutationCtx, given: ObjectType<Args>) => handler(following(ctx), given);
+  const run = async (ctx: MutationCtx, given: ObjectType<Args>) => handler(prepared(ctx), given);
   return Object.assign(mutation({ args, handler: readable(run) }), { access: { proof } }) as never;
 }
 
@@ -121,7 +125,7 @@ export const internalQuery: typeof plainInternalQuery = (definition: unknown) =>
   plainInternalQuery(withSentences<QueryCtx>(definition));
 
 export const internalMutation: typeof plainInternalMutation = (definition: unknown) =>
-  plainInternalMutation(withSentences<MutationCtx>(definition, following));
+  plainInternalMutation(withSentences<MutationCtx>(definition, prepared));
 
 export const internalAction: typeof plainInternalAction = (definition: unknown) =>
   plainInternalAction(withSentences<ActionCtx>(definition));

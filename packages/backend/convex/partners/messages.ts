@@ -1,4 +1,5 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
+import type { Absence } from "../lib/absence";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 import { textRefusal } from "./textRefusals";
 import { LOGIN_REFUSED, report } from "./twilio";
@@ -14,6 +15,8 @@ export interface OutgoingText {
   mediaUrls: string[];
   /** When it was handed over for the first time. */
   at: number;
+  /** It may have left in that time without our knowledge. */
+  missed?: Absence | undefined;
 }
 
 export type HandedOver =
@@ -28,8 +31,8 @@ export interface MessagesPartner {
   setUp(from: string, to: string[]): Promise<"ready" | "waiting">;
   /** Fails when nobody knows whether the text was taken. */
   send(text: OutgoingText): Promise<HandedOver>;
-  /** What became of a text whose answer was lost. Never sends. */
-  find(text: OutgoingText): Promise<HandedOver | "unknown">;
+  /** What became of a text whose answer was lost, or that may have left until then. Never sends. */
+  find(text: OutgoingText, until?: number): Promise<HandedOver | "unknown">;
   /** The other side is played too: people read and answer. */
   isPlayed?: boolean;
 }
@@ -72,13 +75,14 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       if (!answer.sid) throw new Error("The telephone company didn't name the message.");
       return { state: "accepted", externalId: answer.sid };
     },
-    async find({ from, to, body, at }) {
+    async find({ from, to, body, at }, until = Infinity) {
       const day = new Date(at - DAY).toISOString().slice(0, 10);
       const query = new URLSearchParams({ From: from, To: to, "DateSent>": day, PageSize: "200" });
       const response = await ask(`?${query.toString()}`);
       if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
       const { messages = [] } = (await response.json()) as { messages?: Listed[] };
-      const sent = messages.find((one) => one.body === body && Date.parse(one.date_created) >= at - 5000);
+      const isThen = (time: number) => time >= at - 5000 && time <= until;
+      const sent = messages.find((one) => one.body === body && isThen(Date.parse(one.date_created)));
       if (sent) return { state: "accepted", externalId: sent.sid };
       return Date.now() - at < UNTIL_LISTED ? "unknown" : { state: "refused", reason: "The message wasn't sent." };
     },

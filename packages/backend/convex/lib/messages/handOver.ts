@@ -15,7 +15,7 @@ export type Status = Message["deliveryStatus"];
 export type Delivery = { participantId: Id<"smsParticipants">; status: string; reason?: string };
 
 /** An answer that hasn't come by then won't come: the program was ended in between. */
-export const LONGEST_HAND_OVER = 20_000;
+export const LONGEST_HAND_OVER = 30_000;
 
 export const deliveriesOf = ({ providerParts }: Pick<Message, "providerParts">): Delivery[] =>
   providerParts?.[0]?.deliveries ?? [];

@@ -1,0 +1,36 @@
+import { makeFunctionReference } from "convex/server";
+import { v } from "convex/values";
+import { internal } from "./_generated/api";
+import { keepWatch } from "./lib/absence";
+import { internalMutation } from "./lib/functions";
+
+/** Starts a job whose time has come. Whoever comes second finds no row any more. */
+export const run = internalMutation({
+  args: { id: v.id("plannedJobs") },
+  handler: async (ctx, { id }) => {
+    const job = await ctx.db.get(id);
+    if (!job) return;
+    await ctx.db.delete(id);
+    await ctx.scheduler.runAfter(0, makeFunctionReference<"mutation">(job.name), job.args);
+  },
+});
+
+const MINUTE = 60_000;
+
+/** Starts those that the platform has lost. One that can't be started is in nobody's way for an hour. */
+export const takeUp = internalMutation({
+  args: {},
+  handler: async (ctx) => {
+    await keepWatch(ctx);
+    const now = Date.now();
+    const lost = await ctx.db
+      .query("plannedJobs")
+      .withIndex("by_dueAt", (q) => q.lte("dueAt", now - MINUTE))
+      .take(100);
+    for (const { _id: id } of lost) {
+      await ctx.db.patch(id, { dueAt: now + 60 * MINUTE });
+      await ctx.scheduler.runAfter(0, internal.plannedJobs.run, { id });
+    }
+    if (lost.length === 100) await ctx.scheduler.runAfter(0, internal.plannedJobs.takeUp, {});
+  },
+});
