@@ -287,7 +287,7 @@ test("an appointment stands even where no calendar takes it, or nobody hears of 
 });
 
 test("an appointment that no calendar has is canceled here, and its people hear of it", async () => {
-  const { nora, company, book, settle, letters, nextAppointment } = await open();
+  const { backend, nora, company, book, settle, letters, nextAppointment } = await open();
   const timeZone = "America/New_York";
   const cancel = (id: string, member = nora) => member.mutation(api.calendarEvents.cancel, { id, timeZone });
   const synced = await book();
@@ -301,6 +301,8 @@ test("an appointment that no calendar has is canceled here, and its people hear 
   for (let press = 0; press < 2; press += 1) await cancel(refused);
   const [letter, ...others] = (await letters()).slice(before);
   expect([letter?.subject, others]).toEqual(["Canceled: Fail", []]);
+  const log = await backend.run((ctx) => ctx.db.query("activities").order("desc").first());
+  expect(log?.actionText).toBe('canceled "Fail"');
   expect(await nextAppointment()).toBe(NOW + DAY);
 });
 

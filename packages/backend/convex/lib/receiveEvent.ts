@@ -37,7 +37,21 @@ export async function receiveEvent(
   if (known) await ctx.db.patch(known._id, changes);
   if (known?.loanId) await renewNextAppointment(ctx, known.loanId);
   else await joinLoan(ctx, (await ctx.db.get(id))!);
-  if (known) await tellChange(ctx, known, timeZone);
+  if (!known) return;
+  await tellChange(ctx, known, timeZone);
+  await noteCanceled(ctx, known, event);
+}
+
+/** The loan's log said that it was scheduled: colleagues rely on that. */
+async function noteCanceled(ctx: MutationCtx, { loanId, membershipId, event: before }: Row, event: CalendarEvent) {
+  const loan = event.is_cancelled && !before.is_cancelled && loanId && (await ctx.db.get(loanId));
+  if (!loan) return;
+  await recordActivity(ctx, {
+    loan,
+    actor: { kind: "member", membershipId },
+    actionText: `canceled "${event.title}"`,
+    event: { kind: "appointmentCanceled" },
+  });
 }
 
 /** A meeting with a borrower is one of their loan, whichever calendar it was entered in. */
