@@ -94,7 +94,11 @@ test("taxes follow the address once it is whole, and only where that is wanted",
   await change({ zip: "43215" });
   expect(await research()).toEqual([undefined, undefined]);
 
-  await nora.mutation(api.automationSettings.update, { update: { propertyTaxEnabled: true } });
+  const switchOn = () => nora.mutation(api.automationSettings.update, { update: { propertyTaxEnabled: true } });
+  vi.stubEnv("SANDBOX", "");
+  await expect(switchOn()).rejects.toThrow("No property tax service is connected.");
+  vi.stubEnv("SANDBOX", "1");
+  await switchOn();
   await change({ zip: "4320" });
   expect(await research()).toEqual([undefined, undefined]);
   // Typed one by one: only the address that stays is looked up.

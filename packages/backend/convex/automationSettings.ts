@@ -1,5 +1,6 @@
 import { memberMutation, memberQuery } from "./lib/functions";
 import { automationOf, NO_AUTOMATION, storedAutomation } from "./lib/organization/automation";
+import { propertyTaxPartner } from "./partners/propertyTax";
 import { organisationTables } from "./schema/organisation";
 
 export const getMine = memberQuery({
@@ -23,6 +24,8 @@ export const update = memberMutation({
       .partial(),
   },
   handler: async (ctx, { update: change }) => {
+    // Without the service the switch would be on and nothing would come. This says so.
+    if (change.propertyTaxEnabled) propertyTaxPartner();
     const orgId = ctx.caller.organization._id;
     const stored = await storedAutomation(ctx, orgId);
     if (stored) await ctx.db.patch(stored._id, change);
