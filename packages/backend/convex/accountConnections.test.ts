@@ -277,7 +277,7 @@ test("a PDF that came with a borrower's letter goes to the documents of their lo
   expect(papers).toEqual([{ id: "2/a", name: "Pay stub.PDF" }]);
   const add = (name: string, attachmentId = "2/a") =>
     company.as(name).action(api.documentUploads.addAttachment, { emailMessageId: messageId, attachmentId });
-  await expect(add("Caleb")).rejects.toThrow("This e-mail no longer exists.");
+  await expect(add("Caleb")).rejects.toThrow("This email no longer exists.");
   expect(fetched).not.toHaveBeenCalled();
   expect([await add("Nora"), await add("Nora")]).toEqual([true, false]);
   expect(fetched.mock.lastCall?.[0]).toBe(`${GATEWAY}/accounts/${accountId}/letters/letter%201/attachments/2%2Fa`);

@@ -238,8 +238,8 @@ test("whoever invites learns that an invitation came back", async () => {
 });
 
 test.each([
-  [{ participants: [{ email: "a,b@c.d", name: "" }] }, "isn't an e-mail address"],
-  [{ participants: [{ email: "a@c.d\r\nBcc: b@c.d", name: "" }] }, "isn't an e-mail address"],
+  [{ participants: [{ email: "a,b@c.d", name: "" }] }, "isn't an email address"],
+  [{ participants: [{ email: "a@c.d\r\nBcc: b@c.d", name: "" }] }, "isn't an email address"],
   [{ endsAt: NOW + DAY }, "ends after it begins"],
   [{ endsAt: Infinity }, "ends after it begins"],
   [{ title: " \n" }, "Enter a title"],
@@ -262,21 +262,21 @@ test("an appointment stands even where no calendar takes it, or nobody hears of 
   await settle();
   expect(await nora.query(api.calendarEvents.get, { id: refused })).toMatchObject({
     syncState: "failed",
-    syncError: "The invitation leaves by e-mail. Your calendar didn't take the appointment.",
+    syncError: "The invitation leaves by email. Your calendar didn't take the appointment.",
   });
   vi.stubEnv("SANDBOX", "");
   const lonely = await book({ requestId: "r2" });
   await settle();
   expect(await nora.query(api.calendarEvents.get, { id: lonely })).toMatchObject({
     syncState: "failed",
-    syncError: "The invitation leaves by e-mail. No calendar is connected.",
+    syncError: "The invitation leaves by email. No calendar is connected.",
   });
   await backend.run(async (ctx) => {
     for (const { _id } of await ctx.db.query("accountConnections").collect())
       await ctx.db.patch(_id, { status: "CREDENTIALS" });
   });
   for (const [participants, news] of [
-    [[{ email: "ada@example.com", name: "" }], "The invitation leaves by e-mail. Connect your calendar"],
+    [[{ email: "ada@example.com", name: "" }], "The invitation leaves by email. Connect your calendar"],
     [[], "Nobody is invited. Tell your borrower the time yourself. Connect your calendar"],
   ] as const) {
     const unconnected = await book({ participants: [...participants], requestId: `r3 ${participants.length}` });

@@ -162,7 +162,7 @@ export const create = memberMutation({
       (one, index, all) => all.findIndex((other) => nameOf(other) === nameOf(one)) === index,
     );
     const wrong = people.find(({ email }) => !isMailAddress(email.trim()));
-    if (wrong) fail(`"${wrong.email}" isn't an e-mail address.`);
+    if (wrong) fail(`"${wrong.email}" isn't an email address.`);
     if (people.length > MOST_PARTICIPANTS) fail(`Invite up to ${MOST_PARTICIPANTS} people.`);
 
     const now = Date.now();

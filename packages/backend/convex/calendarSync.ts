@@ -79,7 +79,7 @@ export const settle = internalMutation({
 function newsOf({ loanId, invited }: Doc<"calendarEvents">, problem?: string): string | undefined {
   const isUnknown = loanId !== undefined && invited?.length === 0;
   if (isUnknown) return ["Nobody is invited. Tell your borrower the time yourself.", problem].filter(Boolean).join(" ");
-  return problem && invited?.length ? `The invitation leaves by e-mail. ${problem}` : problem;
+  return problem && invited?.length ? `The invitation leaves by email. ${problem}` : problem;
 }
 
 /** The answer was swallowed by a restart. */

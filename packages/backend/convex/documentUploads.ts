@@ -72,7 +72,7 @@ export const findAttachment = internalQuery({
     const id = findId(ctx, "emailMessages", emailMessageId);
     const letter = id && (await ctx.db.get(id));
     const found = letter && (await findThread(ctx, letter.threadId));
-    if (!found) fail("This e-mail no longer exists.");
+    if (!found) fail("This email no longer exists.");
     const attachment = letter.attachments?.find((each) => each.id === attachmentId);
     if (!found.thread.loanId || !attachment || !letter.externalId) fail("This file no longer exists.");
     const { _id: loanId } = await loanById(ctx, found.thread.loanId);

@@ -54,7 +54,7 @@ export const updateInboxState = memberMutation({
     seenAt: v.optional(v.string()),
   },
   handler: async (ctx, { threadId, archived, read, seenAt }) => {
-    const { thread, item } = (await findThread(ctx, threadId)) ?? fail("This e-mail no longer exists.");
+    const { thread, item } = (await findThread(ctx, threadId)) ?? fail("This email no longer exists.");
     const markedUnread = read === undefined ? item.markedUnread : !read;
     const isSeen = seenAt === undefined || seenAt >= thread.timestamp;
     const readNow = isSeen ? thread.timestamp : [seenAt, item.readThrough ?? ""].toSorted().at(-1);

@@ -93,7 +93,7 @@ async function write(
 ): Promise<void> {
   const text = `Please send me a short, signed letter that explains this: ${prompt}\n\nA photo or a PDF of it is enough.`;
   if (by === "sms") {
-    if (text.length > LONGEST.smsText) fail("Shorten the prompt, or send it by e-mail.");
+    if (text.length > LONGEST.smsText) fail("Shorten the prompt, or send it by email.");
     const to = mobilePhone || fail("Add the borrower's mobile phone first.");
     await sendText(ctx, { owner, loanId, messageId: letterId, to, body: text });
     return;

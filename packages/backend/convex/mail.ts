@@ -85,7 +85,7 @@ async function close(ctx: MutationCtx, letter: Doc<"outgoingMail">, submissionSt
     return;
   }
   await db.patch(id, { submissionState });
-  await settleSent(ctx, { letterId: id }, submissionState === "failed" ? "The e-mail wasn't sent." : undefined);
+  await settleSent(ctx, { letterId: id }, submissionState === "failed" ? "The email wasn't sent." : undefined);
   if (submissionState === "failed") await askInsteadOf(ctx, message);
 }
 

@@ -66,7 +66,7 @@ const FIELD_NAMES: Record<string, string> = {
   domain: "Website",
   brandColor: "Brand Color",
   supportPhoneNumber: "Phone",
-  supportEmail: "E-Mail",
+  supportEmail: "Email",
 };
 
 const LOGO_KEYS = { squareLogoStorageKey: "squareLogo", textLogoStorageKey: "textLogo" } as const;

@@ -101,7 +101,7 @@ export const answer = internalMutation({
           from: sender.email || "somebody@example.com",
           to,
           subject: "Following up on your text",
-          message: "Hello,\n\nI thought it easier to answer by e-mail. When would be a good time to talk?",
+          message: "Hello,\n\nI thought it easier to answer by email. When would be a good time to talk?",
         });
         return;
       case "photo":

@@ -204,10 +204,10 @@ test.each(["done", "refused"] as const)("a letter whose fate is %s joins the thr
 });
 
 test.each<[string, Borrower, object, string]>([
-  ["has no e-mail address", { email: undefined }, { canReply: true, replyChannels: ["sms"] }, "sent"],
+  ["has no email address", { email: undefined }, { canReply: true, replyChannels: ["sms"] }, "sent"],
   ["wants no texts", { words: "STOP" }, { canReply: true, replyChannels: ["email"] }, "refused"],
   [
-    "wants no texts and has no e-mail address",
+    "wants no texts and has no email address",
     { email: undefined, words: "STOP" },
     { canReply: false, replyChannels: [], cannotReplyReason: "This contact has opted out of text messages." },
     "refused",

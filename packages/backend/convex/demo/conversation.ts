@@ -347,7 +347,7 @@ async function addMails(ctx: MutationCtx, talk: Talk): Promise<void> {
     const messageId = await ctx.db.insert("emailMessages", { threadId, ...mail });
     await recordActivity(ctx, {
       ...tell(talk, MAILS[index]![0]),
-      actionText: mail.direction === "outbound" ? `e-mailed ${person.firstName}` : "sent an e-mail",
+      actionText: mail.direction === "outbound" ? `emailed ${person.firstName}` : "sent an email",
       event: { kind: "messaged" },
       entities: [{ kind: "email", messageId }],
       happenedAt: Date.parse(mail.timestamp),

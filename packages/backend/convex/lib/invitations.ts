@@ -84,7 +84,7 @@ function wordsFor({ organizer: { name }, timeZone, change }: Appointment) {
     return {
       subject: "Invitation",
       news: `${name} invites you to an appointment.`,
-      advice: "The attached file adds it to your calendar. If the time doesn't suit you, just answer this e-mail.",
+      advice: "The attached file adds it to your calendar. If the time doesn't suit you, just answer this email.",
     };
   if (change.kind === "canceled")
     return {
@@ -96,12 +96,12 @@ function wordsFor({ organizer: { name }, timeZone, change }: Appointment) {
     return {
       subject: "New place",
       news: `${name} has changed where you meet.`,
-      advice: "The attached file changes it in your calendar. If it doesn't suit you, just answer this e-mail.",
+      advice: "The attached file changes it in your calendar. If it doesn't suit you, just answer this email.",
     };
   return {
     subject: "New time",
     news: `${name} has moved your appointment. It was to be on ${timeText(change.before, timeZone)}.`,
-    advice: "The attached file moves it in your calendar. If the time doesn't suit you, just answer this e-mail.",
+    advice: "The attached file moves it in your calendar. If the time doesn't suit you, just answer this email.",
   };
 }
 

@@ -42,7 +42,7 @@ test("when one of two borrowers couldn't be asked, the dialog says who was, and 
   localStorage.clear();
 });
 
-test("without a portal the borrower is asked by text or e-mail", async () => {
+test("without a portal the borrower is asked by text or email", async () => {
   answer(api.explanationRequests.hasPortal, {}, false);
   const action = vi.fn(async (_action: unknown, _request: object) => {});
   const ada = { _id: id("ada"), fullName: "Ada Thornquist" };

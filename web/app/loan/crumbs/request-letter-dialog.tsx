@@ -34,7 +34,7 @@ type Way = "portal" | "sms" | "email";
 const DONE: Record<Way, string> = {
   portal: "The request is now available in the borrower portal.",
   sms: "The request is on its way as a text.",
-  email: "The request is on its way by e-mail.",
+  email: "The request is on its way by email.",
 };
 
 const ADVICE = "Check the borrower details & try requesting the letter again.";
@@ -79,7 +79,7 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
   const ways: [Way, string][] = hasPortal
     ? [["portal", "Request Letter"]]
     : [
-        ["email", "Send E-Mail"],
+        ["email", "Send Email"],
         ["sms", "Send Text"],
       ];
   return (
@@ -114,7 +114,7 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
         </Field>
         {!hasPortal && (
           <p className="text-sm text-muted-foreground">
-            No borrower portal is connected. Ask by text or e-mail; the answer comes to your inbox.
+            No borrower portal is connected. Ask by text or email; the answer comes to your inbox.
           </p>
         )}
       </DialogBody>

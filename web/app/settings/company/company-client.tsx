@@ -126,7 +126,7 @@ export function CompanyInfoPageClient() {
             onValueCommitted={(next = "") => saveContact({ supportPhoneNumber: next })}
           />
         </SettingsField>
-        <SettingsField label="E-Mail">
+        <SettingsField label="Email">
           <LocalInput
             className="w-52"
             type="email"

@@ -51,8 +51,8 @@ function UsedAccount({ account }: { account: AccountConnection | undefined }) {
     <SettingsCardFooter className="text-xs text-muted-foreground">
       <p>
         {account
-          ? `Your appointments go into the calendar of ${account.username} (${provider}), and answers to your e-mails come to this address.`
-          : "Connect an account to see your appointments in its calendar and get answers to your e-mails there."}
+          ? `Your appointments go into the calendar of ${account.username} (${provider}), and answers to your emails come to this address.`
+          : "Connect an account to see your appointments in its calendar and get answers to your emails there."}
       </p>
     </SettingsCardFooter>
   );

@@ -50,7 +50,7 @@ export async function keepSentLetter(
     await recordActivity(ctx, {
       loan,
       actor: { kind: "member", membershipId: owner._id },
-      actionText: `e-mailed ${contact.firstName || contact.fullName || address}`,
+      actionText: `emailed ${contact.firstName || contact.fullName || address}`,
       event: { kind: "messaged" },
       happenedAt: at,
       entities: [{ kind: "email", messageId: row._id }],

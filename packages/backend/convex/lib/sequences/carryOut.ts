@@ -284,7 +284,7 @@ async function send(
     const { _id: messageId } = await sendText(ctx, { ...common, to: primary.mobilePhone, body: text, actor });
     return { messageId };
   }
-  const contact = (await ctx.db.get(primary.contactId)) ?? fail("The borrower has no e-mail address.");
+  const contact = (await ctx.db.get(primary.contactId)) ?? fail("The borrower has no email address.");
   const subject = "subject" in step ? step.subject : "";
   const ending = letterEnding((await ctx.db.get(run.orgId))!);
   const letter = { text: body + ending.text, html: html && html + ending.html };
