@@ -36,7 +36,7 @@ const CLASSES: Partial<ClassNames> = {
   button_next: NAVIGATION,
   dropdowns: "flex h-(--cell-size) items-center justify-center gap-1.5 text-sm font-medium",
   dropdown_root:
-    "relative flex h-8 items-center rounded-lg border border-field px-2 shadow-xs has-focus-visible:border-ring has-focus-visible:ring-2 has-focus-visible:ring-ring",
+    "relative flex h-8 items-center rounded-lg border border-field px-2 shadow-xs has-focus-visible:border-ring has-focus-visible:ring-1 has-focus-visible:ring-ring",
   dropdown: "absolute inset-0 size-full cursor-default bg-popover opacity-0",
   weekday: "size-(--cell-size) p-0 text-xs font-medium text-muted-foreground",
   week_number: "size-(--cell-size) p-0 text-xs font-medium text-muted-foreground",

@@ -7,7 +7,7 @@ import { Textarea, type TextareaProps } from "./textarea";
 const GROUP = [
   "relative inline-flex w-full min-w-0 items-center rounded-lg border border-field bg-background text-sm shadow-xs outline-none dark:bg-input/32 dark:shadow-none",
   "not-has-disabled:not-has-aria-invalid:hover:border-field-strong",
-  "has-[:is(input,textarea):focus-visible]:border-ring has-[:is(input,textarea):focus-visible]:shadow-none has-[:is(input,textarea):focus-visible]:ring-2 has-[:is(input,textarea):focus-visible]:ring-ring",
+  "has-[:is(input,textarea):focus-visible]:border-ring has-[:is(input,textarea):focus-visible]:shadow-none has-[:is(input,textarea):focus-visible]:ring-1 has-[:is(input,textarea):focus-visible]:ring-ring",
   "has-[:is(input,textarea)[aria-invalid=true]]:border-destructive/36 has-[:is(input,textarea)[aria-invalid=true]]:shadow-none has-[:is(input,textarea)[aria-invalid=true]]:ring-destructive/24",
   "has-[:is(input,textarea):disabled]:opacity-64 has-[:is(input,textarea):read-only]:shadow-none",
   "has-autofill:bg-foreground/4 dark:has-autofill:bg-foreground/8",

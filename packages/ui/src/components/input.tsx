@@ -8,10 +8,10 @@ import { selectWhenFull } from "../lib/select-on-entry";
 
 /** The frame around a text control. It answers to the state of the control inside. */
 export const FRAME =
-  "relative inline-flex w-full min-w-0 rounded-lg border border-field bg-background text-sm shadow-xs outline-none has-disabled:opacity-64 has-disabled:shadow-none not-has-disabled:not-has-aria-invalid:not-has-focus-visible:hover:border-field-strong has-focus-visible:border-ring has-focus-visible:shadow-none has-focus-visible:ring-2 has-focus-visible:ring-ring has-read-only:shadow-none has-aria-invalid:border-destructive/36 has-aria-invalid:shadow-none has-aria-invalid:has-focus-visible:border-destructive/36 has-aria-invalid:has-focus-visible:ring-destructive/24 has-autofill:bg-foreground/4 dark:bg-input/32 dark:shadow-none dark:has-autofill:bg-foreground/8";
+  "relative inline-flex w-full min-w-0 rounded-lg border border-field bg-background text-sm shadow-xs outline-none has-disabled:opacity-64 has-disabled:shadow-none not-has-disabled:not-has-aria-invalid:not-has-focus-visible:hover:border-field-strong has-focus-visible:border-ring has-focus-visible:shadow-none has-focus-visible:ring-1 has-focus-visible:ring-ring has-read-only:shadow-none has-aria-invalid:border-destructive/36 has-aria-invalid:shadow-none has-aria-invalid:has-focus-visible:border-destructive/36 has-aria-invalid:has-focus-visible:ring-destructive/24 has-autofill:bg-foreground/4 dark:bg-input/32 dark:shadow-none dark:has-autofill:bg-foreground/8";
 
 const SECONDARY =
-  "relative inline-flex w-full min-w-0 rounded-4xl border border-field bg-secondary text-sm text-secondary-foreground corner-squircle outline-none has-disabled:opacity-64 not-has-disabled:hover:bg-secondary/90 has-focus-visible:border-ring has-focus-visible:ring-2 has-focus-visible:ring-ring has-aria-invalid:border-destructive/36";
+  "relative inline-flex w-full min-w-0 rounded-4xl border border-field bg-secondary text-sm text-secondary-foreground corner-squircle outline-none has-disabled:opacity-64 not-has-disabled:hover:bg-secondary/90 has-focus-visible:border-ring has-focus-visible:ring-1 has-focus-visible:ring-ring has-aria-invalid:border-destructive/36";
 
 const element = cva(
   "w-full min-w-0 rounded-[inherit] px-[11px] leading-4 outline-none placeholder:text-foreground/72",

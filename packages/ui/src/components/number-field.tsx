@@ -76,7 +76,7 @@ export function NumberFieldGroup({ className, ...props }: Styled<NumberFieldPrim
       className={cn(
         FRAME,
         // At a bound one of the steppers is disabled, not the number.
-        "justify-between has-disabled:opacity-100 has-disabled:shadow-xs focus-within:border-ring focus-within:ring-2 focus-within:ring-ring data-disabled:pointer-events-none data-disabled:opacity-64 data-disabled:has-disabled:opacity-64",
+        "justify-between has-disabled:opacity-100 has-disabled:shadow-xs focus-within:border-ring focus-within:ring-1 focus-within:ring-ring data-disabled:pointer-events-none data-disabled:opacity-64 data-disabled:has-disabled:opacity-64",
         className,
       )}
       {...props}

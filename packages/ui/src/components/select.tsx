@@ -61,7 +61,7 @@ export function Select<Value, Multiple extends boolean | undefined = false>({
 export const selectTriggerVariants = cva(
   [
     "relative inline-flex w-full min-w-36 cursor-default items-center justify-between gap-2 rounded-lg border border-field bg-background text-start text-sm text-foreground shadow-xs [--touch-min-width:0px] touch-area outline-none select-none dark:bg-input/32 dark:shadow-none",
-    "not-data-disabled:not-aria-invalid:hover:border-field-strong focus-visible:border-ring focus-visible:shadow-none focus-visible:ring-2 focus-visible:ring-ring data-pressed:shadow-none",
+    "not-data-disabled:not-aria-invalid:hover:border-field-strong focus-visible:border-ring focus-visible:shadow-none focus-visible:ring-1 focus-visible:ring-ring data-pressed:shadow-none",
     "aria-invalid:border-destructive/36 aria-invalid:shadow-none data-disabled:pointer-events-none data-disabled:opacity-64 data-disabled:shadow-none",
     "[&_svg]:pointer-events-none [&_svg]:shrink-0 [&_svg:not([class*='opacity-'])]:opacity-80 [&_svg:not([class*='size-'])]:size-4 **:data-[slot=button]:font-normal",
   ],

@@ -93,7 +93,7 @@ export function MessageComposer({
         "aria-multiline": "true",
         "aria-label": label,
         "data-unstyled": "",
-        class: "rich-text min-h-16 max-h-48 w-full overflow-y-auto px-3 py-2.5 whitespace-pre-wrap outline-none",
+        class: "rich-text min-h-16 max-h-48 w-full overflow-y-auto px-3.5 py-2.5 whitespace-pre-wrap outline-none",
       },
       handleKeyDown: (_view, event) => {
         // A key code of 229 belongs to an input method, which takes Enter for itself.
@@ -159,7 +159,7 @@ export function MessageComposer({
       ref={form}
       aria-label="Chat composer"
       onSubmit={(event) => void submit(event)}
-      className="flex flex-col rounded-2xl border border-field bg-background shadow-xs has-[[role=textbox]:focus-visible]:border-ring has-[[role=textbox]:focus-visible]:ring-2 has-[[role=textbox]:focus-visible]:ring-ring data-disabled:opacity-64 dark:bg-input/32 dark:shadow-none"
+      className="flex flex-col rounded-2xl border border-field bg-background shadow-xs has-[[role=textbox]:focus-visible]:border-ring has-[[role=textbox]:focus-visible]:ring-1 has-[[role=textbox]:focus-visible]:ring-ring data-disabled:opacity-64 dark:bg-input/32 dark:shadow-none"
       data-disabled={disabled ? "" : undefined}
     >
       <input

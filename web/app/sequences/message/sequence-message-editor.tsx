@@ -35,7 +35,7 @@ export function SequenceMessageEditor({ body, type, onChange }: SequenceMessageE
   return (
     <div
       onBlur={pause.flush}
-      className="w-full rounded-lg border border-field shadow-xs focus-within:border-ring focus-within:ring-2 focus-within:ring-ring dark:bg-input/32 dark:shadow-none"
+      className="w-full rounded-lg border border-field shadow-xs focus-within:border-ring focus-within:ring-1 focus-within:ring-ring dark:bg-input/32 dark:shadow-none"
     >
       <Editor
         unstyled

@@ -22,7 +22,7 @@ export type ComposerInputProps = Styled<useRender.ComponentProps<"div">> & {
 const NO_HOSTS: readonly HTMLElement[] = [];
 
 const FIELD =
-  "block w-full min-h-[calc(var(--composer-min-rows)*1lh+2*var(--composer-padding))] p-(--composer-padding) leading-[1.375rem] whitespace-pre-wrap outline-none [--composer-min-rows:1] [overflow-wrap:anywhere] md:in-data-[layout=stacked]:[--composer-min-rows:2]";
+  "block w-full min-h-[calc(var(--composer-min-rows)*1lh+2*var(--composer-padding))] p-(--composer-padding) in-data-[layout=stacked]:px-3.5 leading-[1.375rem] whitespace-pre-wrap outline-none [--composer-min-rows:1] [overflow-wrap:anywhere] md:in-data-[layout=stacked]:[--composer-min-rows:2]";
 
 const PLACEHOLDER =
   "data-empty:before:pointer-events-none data-empty:before:float-left data-empty:before:h-0 data-empty:before:text-muted-foreground/72 data-empty:before:content-[attr(data-placeholder)]";

@@ -98,7 +98,7 @@ export type ComposerFrameProps = Styled<useRender.ComponentProps<"form">> & {
 };
 
 const FRAME =
-  "group/composer relative flex w-full cursor-text flex-col rounded-2xl border border-field bg-background text-sm shadow-xs [--composer-max-rows:4] [--composer-padding:0.5rem] [--composer-scroll-padding:0.25rem] md:[--composer-max-rows:8] dark:bg-input/32 dark:shadow-none has-[[data-slot=composer-input]:focus-visible]:border-ring has-[[data-slot=composer-input]:focus-visible]:ring-2 has-[[data-slot=composer-input]:focus-visible]:ring-ring data-disabled:cursor-default data-disabled:opacity-64";
+  "group/composer relative flex w-full cursor-text flex-col rounded-2xl border border-field bg-background text-sm shadow-xs [--composer-max-rows:4] [--composer-padding:0.5rem] [--composer-scroll-padding:0.25rem] md:[--composer-max-rows:8] dark:bg-input/32 dark:shadow-none has-[[data-slot=composer-input]:focus-visible]:border-ring has-[[data-slot=composer-input]:focus-visible]:ring-1 has-[[data-slot=composer-input]:focus-visible]:ring-ring data-disabled:cursor-default data-disabled:opacity-64";
 
 const ADAPTIVE =
   "data-[layout=adaptive]:grid data-[layout=adaptive]:grid-cols-[auto_minmax(0,1fr)_auto] data-[layout=adaptive]:items-end data-[layout=adaptive]:not-data-multiline:rounded-3xl data-[layout=adaptive]:not-data-multiline:[--composer-scroll-padding:0px]";

@@ -19,7 +19,7 @@ export function SelectTrigger({
       data-slot="select-trigger"
       data-size={size}
       className={cn(
-        "flex w-fit cursor-default items-center justify-between gap-1.5 rounded-lg border border-field bg-background px-2.5 text-sm whitespace-nowrap outline-none select-none hover:border-field-strong focus-visible:border-ring focus-visible:ring-2 focus-visible:ring-ring data-disabled:pointer-events-none data-disabled:opacity-64 data-[size=default]:h-9 data-[size=sm]:h-8 dark:bg-input/32 [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-muted-foreground",
+        "flex w-fit cursor-default items-center justify-between gap-1.5 rounded-lg border border-field bg-background px-2.5 text-sm whitespace-nowrap outline-none select-none hover:border-field-strong focus-visible:border-ring focus-visible:ring-1 focus-visible:ring-ring data-disabled:pointer-events-none data-disabled:opacity-64 data-[size=default]:h-9 data-[size=sm]:h-8 dark:bg-input/32 [&_svg]:size-4 [&_svg]:shrink-0 [&_svg]:text-muted-foreground",
         className,
       )}
       {...props}
