@@ -267,12 +267,15 @@ export function DialogDescription({
   return <DialogPrimitive.Description render={render} className={cn("mt-0", className)} {...props} />;
 }
 
-/** Scrolls when the window is too low; the inset keeps focus rings whole. */
+/** Scrolls when the window is too low, its bar in the inset, which also keeps focus rings whole. */
 export function DialogBody({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
       data-slot="dialog-body"
-      className={cn("-mx-4 mt-5 -mb-1 min-h-0 overflow-y-auto scroll-fade px-4 py-1", className)}
+      className={cn(
+        "-mx-4 mt-5 -mb-1 min-h-0 overflow-y-auto scroll-fade py-1 ps-4 pe-2 [scrollbar-gutter:stable]",
+        className,
+      )}
       {...props}
     />
   );

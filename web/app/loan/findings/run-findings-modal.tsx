@@ -205,7 +205,7 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
         )}
       </DialogBody>
       <DialogFooter>
-        <Button variant="outline" onClick={() => globalDialog.close()}>
+        <Button variant="ghost" onClick={() => globalDialog.close()}>
           Cancel
         </Button>
         <Button type="submit" loading={isSending} disabled={!canSubmit || retrieval.isRunning}>

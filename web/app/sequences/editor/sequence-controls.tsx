@@ -211,7 +211,7 @@ function DeleteStep({ onDelete }: { onDelete: () => Promise<void> }) {
           >
             Delete Step
           </Button>
-          <AlertClose render={<Button variant="outline" />}>Cancel</AlertClose>
+          <AlertClose render={<Button variant="ghost" />}>Cancel</AlertClose>
         </AlertActions>
       </Alert>
     </>

@@ -45,7 +45,7 @@ export function StopRunDialog({ runId, loanLabel, status }: { runId: string; loa
           >
             Stop Run
           </Button>
-          <AlertClose render={<Button variant="outline" />}>Cancel</AlertClose>
+          <AlertClose render={<Button variant="ghost" />}>Cancel</AlertClose>
         </AlertActions>
       </Alert>
     </>

@@ -62,7 +62,7 @@ export function InvestorProductPicker({ value, onValueChange }: InvestorProductP
       <SettingsCatalogSearch label="Search investor products" value={query} onValueChange={setQuery} />
       <CheckboxGroup
         aria-label="Investor products"
-        className="max-h-[min(20rem,40vh)] items-stretch gap-2 overflow-y-auto scroll-fade p-px"
+        className="-m-px -me-2.25 max-h-[clamp(8rem,100dvh-35rem,20rem)] items-stretch gap-2 overflow-y-auto scroll-fade p-px [scrollbar-gutter:stable]"
         value={[...value]}
         onValueChange={(ids) => onValueChange(ids)}
       >

@@ -62,7 +62,7 @@ export function LatestImportCard() {
           >
             Undo Import
           </Button>
-          <AlertClose render={<Button variant="outline" />}>Cancel</AlertClose>
+          <AlertClose render={<Button variant="ghost" />}>Cancel</AlertClose>
         </AlertActions>
       </Alert>
     </LeadSourceCard>

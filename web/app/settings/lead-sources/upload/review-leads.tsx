@@ -156,7 +156,7 @@ export function ReviewLeads({
           >
             Import and allow enrollment
           </Button>
-          <AlertClose render={<Button variant="outline" />}>Cancel</AlertClose>
+          <AlertClose render={<Button variant="ghost" />}>Cancel</AlertClose>
         </AlertActions>
       </Alert>
     </>
