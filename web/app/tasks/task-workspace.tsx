@@ -71,10 +71,10 @@ function NoTaskSelected({ status }: { status: "open" | "completed" }) {
   if (rows.length === 0 && !hasMore) return null;
   return (
     <Empty>
-      <EmptyMedia variant="icon">
-        <SquareChecklist16 />
-      </EmptyMedia>
       <EmptyHeader>
+        <EmptyMedia variant="icon">
+          <SquareChecklist16 />
+        </EmptyMedia>
         <EmptyTitle>Select a Task</EmptyTitle>
       </EmptyHeader>
     </Empty>

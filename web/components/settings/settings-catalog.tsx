@@ -121,7 +121,7 @@ type CardContentProps = Omit<SettingsCatalogCardProps, "href" | "onClick" | "act
 function CardContent({ entry, enabled, pending, hideDescription, descriptionOverride }: CardContentProps) {
   return (
     <>
-      <div className="flex min-h-9.5 w-full items-center gap-3">
+      <div className={cn("flex min-h-9.5 w-full items-center gap-3", hideDescription && "grow")}>
         <div className="size-9 shrink-0 overflow-hidden rounded-lg border bg-background">
           <SettingsCatalogLogo entry={entry} />
         </div>

@@ -35,10 +35,10 @@ export function CallsList({ results, isLoading, hasNextPage, onLoadMore, selecte
 
 const NoCalls = () => (
   <Empty>
-    <EmptyMedia variant="icon">
-      <CallIncoming16 />
-    </EmptyMedia>
     <EmptyHeader>
+      <EmptyMedia variant="icon">
+        <CallIncoming16 />
+      </EmptyMedia>
       <EmptyTitle>No Calls</EmptyTitle>
       <EmptyDescription>Your calls appear here.</EmptyDescription>
     </EmptyHeader>

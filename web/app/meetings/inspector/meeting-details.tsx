@@ -43,10 +43,10 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
   if (!meeting) {
     return (
       <Empty>
-        <EmptyMedia variant="icon">
-          <CalendarOne16 />
-        </EmptyMedia>
         <EmptyHeader>
+          <EmptyMedia variant="icon">
+            <CalendarOne16 />
+          </EmptyMedia>
           <EmptyTitle>Meeting Unavailable</EmptyTitle>
           <EmptyDescription>
             This meeting may have been removed or belong to another account. Choose another meeting from your calendar.

@@ -62,10 +62,10 @@ function MeetingsInspector({ list, preloadedId }: MeetingsInspectorProps) {
   if (!selectedId) {
     return (
       <Empty>
-        <EmptyMedia variant="icon">
-          <CalendarOne16 />
-        </EmptyMedia>
         <EmptyHeader>
+          <EmptyMedia variant="icon">
+            <CalendarOne16 />
+          </EmptyMedia>
           <EmptyTitle>No Meeting Selected</EmptyTitle>
           {(rows.length > 0 || hasMore) && <EmptyDescription>Select a meeting to view its details.</EmptyDescription>}
         </EmptyHeader>

@@ -73,10 +73,10 @@ function NoMeetings({ tab, isSearch, children }: NoMeetingsProps) {
   const kind = tab === "upcoming" ? "Upcoming" : "Past";
   return (
     <Empty>
-      <EmptyMedia>
-        <DeskCalendar aria-hidden="true" className="w-60 max-w-full" />
-      </EmptyMedia>
       <EmptyHeader>
+        <EmptyMedia>
+          <DeskCalendar aria-hidden="true" className="w-60 max-w-full" />
+        </EmptyMedia>
         <EmptyTitle>{isSearch ? "No Meetings Found" : `No ${kind} Meetings`}</EmptyTitle>
         <EmptyDescription>
           {isSearch ? "Try another title or clear your search." : "Meetings from your connected calendar appear here."}
