@@ -3,13 +3,14 @@ import { internal } from "./_generated/api";
 import { internalAction, internalMutation } from "./lib/functions";
 import { migrations } from "./migrations/list";
 import { migrateSome } from "./migrations/migration";
+import { moveNumbers } from "./migrations/moveNumbers";
 import { sealAnew } from "./migrations/sealAnew";
 
 /** An embedded deployment calls it at its start, until it says that nothing is left. */
 export const next = internalMutation({
   args: {},
   returns: v.boolean(),
-  handler: (ctx) => migrateSome(ctx, { ...migrations, ...sealAnew() }),
+  handler: (ctx) => migrateSome(ctx, { ...migrations, ...sealAnew(), ...moveNumbers() }),
 });
 
 /** The same for a hosted deployment: `npx convex run migrations:run`. */

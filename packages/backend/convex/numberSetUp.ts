@@ -111,10 +111,8 @@ export const setUp = internalAction({
     const { number, known, own, other } = found;
     const providerId = number.providerId ?? "";
     const partner = phoneNumbersPartner();
-    if (!number.voiceReady) {
-      await partner.setUp(providerId);
-      await ctx.runMutation(internal.numberSetUp.markVoiceReady, { numberId });
-    }
+    await partner.setUp(providerId);
+    if (!number.voiceReady) await ctx.runMutation(internal.numberSetUp.markVoiceReady, { numberId });
     // Where the company says no, calls still go out, and are trusted less.
     await registrationsPartner()
       .addNumber(providerId, known)
