@@ -15,9 +15,11 @@ export type Property = LoanProperty & FinanceRecord;
 type Edit = FunctionArgs<typeof api.loanProperties.update>;
 
 /** No figure depends on these. */
-const FACTS: readonly string[] = ["acquisitionDate", "yearBuilt", "annualPropertyTaxes", "annualHoi"];
+const FACTS: readonly string[] = ["acquisitionDate", "yearBuilt"];
+/** On these neither, where the escrow of the loan's own home is worked out at once. */
+const COSTS: readonly string[] = ["annualPropertyTaxes", "annualHoi"];
 
-/** The loan whose home this is. Figures depend on no other property. */
+/** The loan whose home this is. */
 const loanAbout = (store: OptimisticLocalStore, propertyId: string) =>
   [...store.getAllQueries(api.loans.get), ...store.getAllQueries(api.loans.getWithRelations)].find(
     ({ value }) => value?.subjectPropertyId === propertyId,
@@ -29,13 +31,20 @@ export function updateLoanPropertyCaches(store: OptimisticLocalStore, { id, upda
   const { annualPropertyTaxes, annualHoi, ...facts } = update;
   const hasCosts = annualPropertyTaxes !== undefined || annualHoi !== undefined;
   patchProperty(store, id, (property) => propertyUpdate(property, (loan ? facts : update) as object));
-  if (!loan) return;
+  const changed = Object.keys(update).filter((field) => !FACTS.includes(field));
+  if (!loan) {
+    // What the borrowers' other houses cost and earn counts against their income.
+    const lists = store.getAllQueries(api.loanProperties.list).flatMap(({ value }) => value ?? []);
+    const loanId = lists.find(({ _id }) => _id === id)?.loanId;
+    if (loanId && changed.length > 0) updateLoanCalculationCaches(store, { loanId });
+    return;
+  }
   const { _id: loanId, activeScenarioId } = loan;
   if (update.usageType !== undefined && activeScenarioId)
     patchScenario(store, activeScenarioId, { proposedPropertyUsageType: occupancyFor(update.usageType) });
   const view = hasCosts ? escrowView(store, loanId) : undefined;
   if (view) showHousingCosts(store, view, costsOfProperty({ annualPropertyTaxes, annualHoi }));
-  if (Object.keys(update).some((field) => !FACTS.includes(field))) updateLoanCalculationCaches(store, { loanId });
+  if (changed.some((field) => !COSTS.includes(field))) updateLoanCalculationCaches(store, { loanId });
   if (update.estimatedValue !== undefined || update.annualHoa !== undefined) clearPayments(store, { loanId });
 }
 
