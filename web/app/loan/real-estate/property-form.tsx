@@ -34,7 +34,7 @@ const readYear = (text: string): Reading<string> =>
 
 const COUNTY_FAILURE = { title: "Couldn't Save County", advice: "Select the county again to retry." };
 
-export function PropertyForm({ property }: { property: Property }) {
+export function PropertyForm({ property, isSubject }: { property: Property; isSubject: boolean }) {
   const { updateProperty } = useUpdateLoanProperty();
   const { updateProperty: updateCounty } = useUpdateLoanProperty(COUNTY_FAILURE);
   const { _id: id, city, county, state, zip } = property;
@@ -99,6 +99,9 @@ export function PropertyForm({ property }: { property: Property }) {
           value={property.usageType}
           onValueChange={(usageType) => void save({ usageType })}
         />
+        {property.usageType === "Other" && !isSubject && (
+          <p className="text-xs text-muted-foreground">Counts as sold: it has no rent and no costs.</p>
+        )}
         <StoredDate
           label="Date Acquired"
           value={property.acquisitionDate}

@@ -30,14 +30,16 @@ export const RealEstateInspectorPage = preloadable(function RealEstateInspectorP
 });
 
 const CachedRealEstateInspector = preloadable(function CachedRealEstateInspector({ params }: RouteProps) {
+  const route = loanRoute(params.loanKey);
   return (
-    <PreloadBoundary preloads={[queryPreload(api.loanProperties.list, loanRoute(params.loanKey))]}>
+    <PreloadBoundary preloads={[queryPreload(api.loanProperties.list, route), queryPreload(api.loans.get, route)]}>
       <RealEstateInspector />
     </PreloadBoundary>
   );
 });
 
 function RealEstateInspector() {
+  const { subjectPropertyId } = useFastQuery(api.loans.get);
   const properties: Property[] = useFastQuery(api.loanProperties.list);
   const { pickedId, pick } = usePickedRecord("propertyId", properties);
   const property = properties.find(({ _id }) => _id === pickedId);
@@ -66,7 +68,7 @@ function RealEstateInspector() {
         </MenuRoot>
       }
     >
-      <PropertyForm key={propertyId} property={property} />
+      <PropertyForm key={propertyId} property={property} isSubject={propertyId === subjectPropertyId} />
     </RecordInspector>
   );
 }
