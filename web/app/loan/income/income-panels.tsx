@@ -133,7 +133,7 @@ function OtherIncomePanel({ income }: { income: LoanIncome }) {
   const amount = useFirstField(id);
   const name = (incomeType.value === "Other" && incomeType.description) || incomeTypeName(incomeType.value);
   return (
-    <Panel title={name} description={isGrossRent(income) && `${GROSS_RENT_PERCENT}% counts toward the income`}>
+    <Panel title={name} description={isGrossRent(income) ? `Monthly · ${GROSS_RENT_PERCENT}% counts` : "Monthly"}>
       <DollarInput
         ref={amount}
         label={`${name}, monthly`}
