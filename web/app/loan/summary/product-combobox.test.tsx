@@ -27,3 +27,15 @@ it("takes a typed product that has notes when Tab leaves the list", async () => 
   await userEvent.keyboard("{Tab}");
   expect(chosen).toEqual(["b"]);
 });
+
+it("tells a company without products from a search that finds none", async () => {
+  const list = (products: ProductOption[]) => (
+    <ProductCombobox products={products} value={undefined} onValueChange={() => {}} />
+  );
+  const screen = await render(list([]));
+  await page.getByRole("combobox").click();
+  await expect.element(page.getByText("No products yet.")).toBeVisible();
+  await screen.rerender(list([product("a", "15 Year Fixed", [])]));
+  await userEvent.keyboard("fha");
+  await expect.element(page.getByText("No matching products.")).toBeVisible();
+});

@@ -43,6 +43,12 @@ interface ProductComboboxProps {
   trigger?: ReactElement;
 }
 
+function emptyText(products: readonly ProductOption[] | undefined): string {
+  if (!products) return "Loading products…";
+  // A new company has none, whatever is searched for.
+  return products.length > 0 ? "No matching products." : "No products yet. They are created in Settings, Products.";
+}
+
 /** The products as they suit the loan, with what stands in the way of each. */
 export function ProductCombobox({ products, value, knownName, onValueChange, trigger }: ProductComboboxProps) {
   const [told, setTold] = useState<string>();
@@ -74,7 +80,7 @@ export function ProductCombobox({ products, value, knownName, onValueChange, tri
       </ComboboxTrigger>
       <ComboboxPopup className="min-w-72">
         <ComboboxInput showTrigger={false} aria-label="Search products" placeholder="Search products…" />
-        <ComboboxEmpty>{products ? "No matching products." : "Loading products…"}</ComboboxEmpty>
+        <ComboboxEmpty>{emptyText(products)}</ComboboxEmpty>
         <ComboboxList>
           {(group: ProductGroup) => (
             <ComboboxGroup key={group.value} items={group.items}>
