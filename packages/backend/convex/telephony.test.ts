@@ -1,3 +1,4 @@
+import { formatLoanKey } from "@velto/loan/loan-key";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -162,6 +163,36 @@ test("a call finds the member behind the number, and tells of itself when nobody
 
   await backend.run((ctx) => ctx.db.patch(members.Caleb!, { isRemoved: true }));
   expect(await arrive(CALEB), "whoever works the caller's loan").toMatchObject({ membershipId: members.Nora });
+});
+
+test("a loan that is entered after the talk has the calls with its borrower", async () => {
+  const { backend, company, nora } = await open();
+  const mobilePhone = "+16145550177";
+  const talk = async (from: string, at: number) => {
+    const { voiceCallId } = (await backend.mutation(internal.telephony.callArrived, { from, to: NORA, at }))!;
+    const end = { voiceCallId, at: at + 1, terminalStatus: "completed" as const };
+    return () => backend.mutation(internal.telephony.callEnded, end);
+  };
+  await (
+    await talk("+16145550178", 10)
+  )();
+  await (
+    await talk(mobilePhone, 20)
+  )();
+  const hangUp = await talk(mobilePhone, 30);
+  const { identifier: loanKey } = await nora.mutation(api.loans.create, {
+    leadSourceId: company.leadSourceId,
+    person: { email: "ben@example.com", firstName: "Ben", lastName: "Ortiz", mobilePhone },
+    address: { addressLine1: "TBD", city: "Norfolk", postalCode: "23510", stateCode: "va" },
+  });
+  const loan = async () => (await backend.run((ctx) => ctx.db.query("newLoans").order("desc").first()))!;
+  expect(formatLoanKey(await loan())).toBe(loanKey);
+  expect(await loan()).toMatchObject({ salesMilestone: "contacted", lastContactedAt: 20 });
+  await hangUp();
+  const { _id: loanId } = await loan();
+  const told = await backend.run((ctx) => ctx.db.query("activities").collect());
+  const called = told.filter((each) => each.loanId === loanId && each.event.kind === "called");
+  expect(called.map(({ happenedAt }) => happenedAt)).toEqual([20, 30]);
 });
 
 test("calls that somebody who left hadn't heard of reach who sees to them now", async () => {

@@ -6,16 +6,14 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { endDialOf, settleTalk } from "./lib/calls/dials";
+import { noteCall } from "./lib/calls/noteCall";
 import { isOverWithout, outcomeOf } from "./lib/calls/outcome";
 import { addParticipants, participantByLabel, participantsOf } from "./lib/calls/participants";
 import { arrivalAt, loanOnCall, numberRow, partyAt } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { messageToLeave, recordingAddress } from "./lib/calls/recordings";
 import { internalMutation } from "./lib/functions";
-import { recordActivity } from "./lib/loan/activity";
 import { applicationFor } from "./lib/loan/applications";
-import { peopleOf } from "./lib/loan/loanPeople";
-import { noteContact } from "./lib/loan/salesMilestone";
 import { notify } from "./lib/notifications/notify";
 import { automationOf, recordsCalls } from "./lib/organization/automation";
 import { whoSeesTo } from "./lib/organization/takeOver";
@@ -244,20 +242,7 @@ async function endCall(
   if (call.status !== undefined) await hangUpAll(ctx, call, participants);
   await endDialOf(ctx, call, terminalStatus);
   if (loan && terminalStatus === "completed" && !call.answeredBy) await settleTalk(ctx, call, loan);
-  if (loan && call.startedAt !== undefined) {
-    const isInbound = call.direction === "inbound";
-    await recordActivity(ctx, {
-      loan,
-      actor: isInbound ? await callerOn(ctx, loan, call) : { kind: "member", membershipId: call.membershipId },
-      actionText: isInbound ? "called" : `called ${call.displayName ?? call.to}`,
-      event: { kind: "called" },
-      entities: [{ kind: "call", callId: call._id }],
-      happenedAt: call.startedAt,
-    });
-    // Who rings us has answered, whether anybody was there or not.
-    const isAnswer = isInbound || terminalStatus === "completed";
-    await noteContact(ctx, loan._id, call.startedAt, isAnswer ? "contacted" : "attempted");
-  }
+  if (loan) await noteCall(ctx, loan, { ...call, terminalStatus });
   if (terminalStatus === "missed" || terminalStatus === "voicemail") await tellOwner(ctx, call, loan);
 }
 
@@ -273,17 +258,6 @@ async function hangUpAll(
   );
   const call = { voiceCallId, lines, ...(providerCallId && { providerCallId }) };
   await ctx.scheduler.runAfter(0, internal.telephonyWishes.hangUp, call);
-}
-
-async function callerOn(
-  ctx: QueryCtx,
-  loan: Doc<"newLoans">,
-  { from, displayName }: Call,
-): Promise<Doc<"activities">["actor"]> {
-  const person = (await peopleOf(ctx, loan._id)).find(({ mobilePhone, homePhone }) =>
-    [mobilePhone, homePhone].includes(from),
-  );
-  return person ? { kind: "person", personId: person._id } : { kind: "system", label: displayName ?? from };
 }
 
 /** A call that came and found nobody. */

@@ -1,0 +1,55 @@
+import { parseAnyPhone } from "@velto/utils/phone";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { recordActivity } from "../loan/activity";
+import { peopleOf } from "../loan/loanPeople";
+import { noteContact } from "../loan/salesMilestone";
+
+type Call = Doc<"phoneCalls">;
+type Loan = Pick<Doc<"newLoans">, "_id" | "orgId">;
+
+async function callerOn(ctx: QueryCtx, loan: Loan, { from, displayName }: Call): Promise<Doc<"activities">["actor"]> {
+  const person = (await peopleOf(ctx, loan._id)).find(({ mobilePhone, homePhone }) =>
+    [mobilePhone, homePhone].includes(from),
+  );
+  return person ? { kind: "person", personId: person._id } : { kind: "system", label: displayName ?? from };
+}
+
+/** Writes a call that is over into its loan's log. */
+export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promise<void> {
+  if (call.startedAt === undefined) return;
+  const isInbound = call.direction === "inbound";
+  await recordActivity(ctx, {
+    loan,
+    actor: isInbound ? await callerOn(ctx, loan, call) : { kind: "member", membershipId: call.membershipId },
+    actionText: isInbound ? "called" : `called ${call.displayName ?? call.to}`,
+    event: { kind: "called" },
+    entities: [{ kind: "call", callId: call._id }],
+    happenedAt: call.startedAt,
+  });
+  // Who rings us has answered, whether anybody was there or not.
+  const isAnswer = isInbound || call.terminalStatus === "completed";
+  await noteContact(ctx, loan._id, call.startedAt, isAnswer ? "contacted" : "attempted");
+}
+
+/** Among so many calls of a member those with a new borrower are looked for. */
+const LATEST = 20;
+
+/** Members talk first and enter the loan then: it gets the calls that they had, or still have, with its borrower. */
+export async function takeInCalls(
+  ctx: MutationCtx,
+  loan: Loan,
+  { membershipId, phone }: { membershipId: Id<"organizationMemberships">; phone: string },
+): Promise<void> {
+  const number = parseAnyPhone(phone)?.e164;
+  const calls = await ctx.db
+    .query("phoneCalls")
+    .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
+    .order("desc")
+    .take(LATEST);
+  for (const call of calls.toReversed()) {
+    if (!number || call.loanId || call.externalNumber !== number) continue;
+    await ctx.db.patch(call._id, { loanId: loan._id });
+    if (call.status === "completed") await noteCall(ctx, loan, call);
+  }
+}
