@@ -58,28 +58,29 @@ export const endPurchase = internalMutation({
   },
 });
 
-export const findPurchase = internalQuery({
+/** The purchase, while it has no end. The next question is planned with this one, in which the program may end. */
+export const planFollowing = internalMutation({
   args: { purchaseId: v.id("numberPurchases") },
-  handler: (ctx, { purchaseId }) => ctx.db.get(purchaseId),
+  handler: async (ctx, { purchaseId }) => {
+    const purchase = await ctx.db.get(purchaseId);
+    if (purchase) await ctx.scheduler.runAfter(LONGEST_PURCHASE, internal.numberSetUp.followUp, { purchaseId });
+    return purchase;
+  },
 });
 
 /** A purchase without an end: what was rented is kept, what wasn't is forgotten. */
 export const followUp = internalAction({
   args: { purchaseId: v.id("numberPurchases") },
   handler: async (ctx, { purchaseId }): Promise<null> => {
-    const purchase: Doc<"numberPurchases"> | null = await ctx.runQuery(internal.numberSetUp.findPurchase, {
+    const purchase: Doc<"numberPurchases"> | null = await ctx.runMutation(internal.numberSetUp.planFollowing, {
       purchaseId,
     });
     if (!purchase) return null;
-    try {
-      const { orgId, number: phoneNumber, assignment } = purchase;
-      const providerId = (await phoneNumbersPartner().findRented(phoneNumber, orgId))?.providerId;
-      const ended = { orgId, phoneNumber, assignment, providerId };
-      const numberId: Id<"telephonyNumbers"> | null = await ctx.runMutation(internal.numberSetUp.endPurchase, ended);
-      if (numberId) await ctx.runAction(internal.numberSetUp.setUp, { numberId });
-    } catch {
-      await ctx.scheduler.runAfter(LONGEST_PURCHASE, internal.numberSetUp.followUp, { purchaseId });
-    }
+    const { orgId, number: phoneNumber, assignment } = purchase;
+    const providerId = (await phoneNumbersPartner().findRented(phoneNumber, orgId))?.providerId;
+    const ended = { orgId, phoneNumber, assignment, providerId };
+    const numberId: Id<"telephonyNumbers"> | null = await ctx.runMutation(internal.numberSetUp.endPurchase, ended);
+    if (numberId) await ctx.runAction(internal.numberSetUp.setUp, { numberId });
     return null;
   },
 });
