@@ -206,33 +206,26 @@ export function lowerCase(values: readonly unknown[]): unknown[] {
   return values.map((value) => (typeof value === "string" ? value.toLowerCase() : value));
 }
 
+type FilterField = Exclude<LoanFilter["field"], "status">;
+
+const VALUES: Record<FilterField, (loan: FilterableLoan) => string | number | undefined> = {
+  _creationTime: (loan) => loan.receivedAt,
+  assignedUserId: (loan) => loan.assignedLoanOfficerId,
+  closedAt: (loan) => loan.closedAt,
+  lastContactedAt: (loan) => loan.lastContactedAt,
+  leadProviderCampaignId: (loan) => loan.acquisition?.externalCampaignIdentifier,
+  leadProviderId: getSource,
+  loanPurpose: getPurpose,
+  salesMilestone: (loan) => loan.salesMilestone,
+  stage: (loan) => loan.stage,
+  state: (loan) => loan.state,
+  subjectPropertyState: (loan) => loan.subjectPropertyState?.toLowerCase(),
+  updatedAt: (loan) => loan.updatedAt,
+};
+
 function loanFilterValue(loan: FilterableLoan, field: string): string | number | undefined {
-  switch (field) {
-    case "_creationTime":
-    case "createdAt":
-      return loan.receivedAt;
-    case "assignedUserId":
-    case "assignedLoanOfficer":
-      return loan.assignedLoanOfficerId;
-    case "leadProviderId":
-    case "leadProvider":
-      return getSource(loan);
-    case "leadProviderCampaignId":
-      return loan.acquisition?.externalCampaignIdentifier;
-    case "loanPurpose":
-      return getPurpose(loan);
-    case "subjectPropertyState":
-      return loan.subjectPropertyState?.toLowerCase();
-    case "closedAt":
-    case "lastContactedAt":
-    case "salesMilestone":
-    case "stage":
-    case "state":
-    case "updatedAt":
-      return loan[field];
-    case "status":
-      throw new Error(RETIRED_STATUS_FILTER);
-    default:
-      throw new Error(`Unsupported loan filter: ${field}`);
-  }
+  if (field === "status") throw new Error(RETIRED_STATUS_FILTER);
+  const name = currentName(FIELD_ALIASES, field) as FilterField;
+  if (!Object.hasOwn(VALUES, name)) throw new Error(`Unsupported loan filter: ${field}`);
+  return VALUES[name](loan);
 }
