@@ -430,6 +430,8 @@ test("what the investor pays stands beside the price, and is kept with the chose
   expect(await quote()).toMatchObject({ costPoints, isOutdated: false });
   await lead.update({ qualification: score(640) });
   expect(await quote()).toMatchObject({ costPoints, isOutdated: true });
+  await lead.update({ rate: { kind: "fixed", noteRatePercent: 7.5 } });
+  expect(await quote()).toBeNull();
   await lead.update({ baseLoanAmountCents: 300_000_00 });
   expect(await kept()).toBeNull();
 });

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { scenarioSource } from "./lib/pricing/scenarioSource";
 import { loanFileOf, openLoanFile } from "./lib/loan/loanFile";
 
 beforeEach(() => vi.useFakeTimers({ now: Date.parse("2027-01-04T15:00:00Z") }));
@@ -76,6 +77,11 @@ async function openLoan() {
       await save({ editorMode: "calculator" });
       await save({ draft: { ...known, ...draft } });
     },
+    otherLiens: () =>
+      backend.run(async (ctx) => {
+        const source = await scenarioSource(ctx, (await ctx.db.get(loanId))!, (await ctx.db.get(scenarioId))!);
+        return source.subordinateBalanceAmountCents;
+      }),
     dti: () => dtiOf(loanKey),
     cash: () => cashOf(loanKey),
     /** What another system would tell of the loan by its file. */
@@ -104,7 +110,7 @@ test("an investor with three houses buys a home: 2,972.62 of 9,300", async () =>
   expect(await dti()).toBe(31.96);
 });
 
-test("a house to let costs what its rent leaves open: 3,072.62 of 9,000", async () => {
+test("a house to let costs what its rent leaves open, and earns the rest: 3,072.62 of 9,000, 2,650 of 10,227.38", async () => {
   const { change, changeHome, earn, owe, dti } = await openLoan();
   await earn(9000);
   await owe(2200);
@@ -112,6 +118,8 @@ test("a house to let costs what its rent leaves open: 3,072.62 of 9,000", async 
   await change({ proposedPropertyUsageType: { value: "Investment" } });
   await changeHome({ grossRentalIncome: 2800 });
   expect(await dti()).toBe(34.14);
+  await changeHome({ grossRentalIncome: 5000 });
+  expect(await dti()).toBe(25.91);
 });
 
 test("a nurse's new job counts in full: 2,522.62 of 8,000", async () => {
@@ -233,4 +241,12 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
   await enter(loan);
   expect(await loan.dti()).toBe(expected);
   expect(await loan.figuresAbroad()).toEqual([expected, await loan.cash()]);
+});
+
+test("a second mortgage that a refinance pays off burdens the home no longer", async () => {
+  const { change, owe, otherLiens } = await openLoan();
+  await change({ purpose: { kind: "refinance", cashOut: "NoCashOut" } });
+  await owe(400, "HELOC");
+  await owe(300, "HELOC", { isBeingPaidOff: true });
+  expect(await otherLiens()).toBe(250_000_00);
 });

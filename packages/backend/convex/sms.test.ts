@@ -241,6 +241,7 @@ test("a retry reaches only those who didn't get the text", async () => {
   const reason = "The telephone company refused the message.";
   expect(before).toMatchObject({ state: "accepted", deliveries: [{ status: "failed", reason }, { status: "read" }] });
   await nora.mutation(api.sms.retry, { messageId });
+  expect((await parts()).deliveries, "who has it is left out").toMatchObject([{ status: "read" }]);
   await settle();
   expect(await parts()).toEqual(before);
   expect((await row(id)).messages).toMatchObject([{ attempt: 2, submissionState: "failed" }]);
