@@ -73,6 +73,9 @@ test("without a mail server each letter is a file that a mail program or an edit
   expect(file).not.toMatch(/^Bcc:/m);
   expect(file).toContain(letter.text.replace("\n", "\r\n"));
   expect(file).toContain("<strong>called</strong>");
+  const files = (await readdir(outbox)).length;
+  expect(await post(createMail({ outbox }))({ ...letter, messageId: "awaited", mustLeave: true })).toBe(502);
+  expect(await readdir(outbox), "it waits until there is a server").toHaveLength(files);
 });
 
 test("a mail server gets each letter once, however often the backend repeats it", async () => {

@@ -20,6 +20,8 @@ export type Letter = {
   calendar?: string | undefined;
   /** Takes a request without any content from whoever wants no more of such letters. */
   unsubscribeUrl?: string | undefined;
+  /** Real people wait for it: a file that nobody sends wouldn't do. */
+  mustLeave?: boolean | undefined;
 };
 
 export type Mail = (letter: Letter) => Promise<void>;
@@ -35,7 +37,11 @@ type MailOptions = {
 
 /** The one way in which mail leaves. */
 export function createMail({ server, from, outbox }: MailOptions): Mail {
-  if (!server) return (letter) => writeDraft(outbox, letter);
+  if (!server)
+    return async (letter) => {
+      if (letter.mustLeave) throw Object.assign(new Error("No mail server is set."), { code: "MAIL_URL" });
+      await writeDraft(outbox, letter);
+    };
   if (!from) throw new Error("MAIL_FROM is not set: the mail server must know who writes.");
   const transport = createTransport(server);
   const address = /<([^<>]+)>\s*$/.exec(from)?.[1] ?? from;

@@ -11,6 +11,7 @@ import { without } from "./lib/rows";
 import { askInsteadOf } from "./lib/sequences/answers";
 import { mayLeave, senderOf } from "./lib/sequences/sentByRun";
 import { askWebService } from "./lib/webService";
+import { isSandbox } from "./partners/sandbox";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -57,7 +58,9 @@ export const send = internalAction({
       { id },
     );
     if (!letter) return null;
-    const answer = await askWebService("mail", without(letter, "_id", "_creationTime", "dueAt"));
+    // Somebody outside waits for a letter that can be answered. Shown as sent, it has to have left.
+    const mustLeave = letter.replyTo !== undefined && !isSandbox();
+    const answer = await askWebService("mail", { ...without(letter, "_id", "_creationTime", "dueAt"), mustLeave });
     if (answer !== "away") await ctx.runMutation(internal.mail.settle, { id, answer });
     return null;
   },

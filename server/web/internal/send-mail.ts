@@ -20,6 +20,7 @@ const schema = z.object({
   replyTo: z.email().optional(),
   calendar: z.string().max(LONGEST.mailText).optional(),
   unsubscribeUrl: z.url().optional(),
+  mustLeave: z.boolean().optional(),
 });
 
 /** Far longer than the backend repeats one. */
