@@ -54,7 +54,7 @@ export function ProfilePageClient() {
       ))}
       <SettingsField
         label="Licensed States"
-        description="New leads in these states come to you first."
+        description="You hear of new leads in these states. Loan officers get them first."
         below={
           <ChipsPicker
             label="Licensed states"
