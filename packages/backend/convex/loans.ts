@@ -17,6 +17,7 @@ import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCt
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
 import { peopleOf, personOf, personRecord } from "./lib/loan/loanPeople";
+import { takeInTexts } from "./lib/messages/takeInTexts";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
@@ -335,7 +336,9 @@ export const create = memberMutation({
       standing: { acquisition: { leadSourceId, receivedAt: Date.now() } },
       actor: byCaller(ctx),
     });
-    await takeInCalls(ctx, loan, { membershipId, phone: person.mobilePhone });
+    const earlier = { membershipId, phone: person.mobilePhone };
+    await takeInCalls(ctx, loan, earlier);
+    await takeInTexts(ctx, loan, earlier);
     return { identifier: loan.identifier };
   },
 });
