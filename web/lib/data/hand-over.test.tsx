@@ -1,4 +1,6 @@
+import { TypedGuardContext } from "@velto/ui/hooks/use-typed-guard";
 import { expect, test, vi } from "vitest";
+import { render } from "vitest-browser-react";
 import { convex } from "./backend-client";
 import { handOver, handOverBeforeLeaving } from "./hand-over";
 
@@ -26,4 +28,17 @@ test("a reload waits for a field that saves when it is left, and for nothing els
   stop();
   field.remove();
   vi.restoreAllMocks();
+});
+
+test("a session waits for what was typed into an open dialog", async () => {
+  const screen = await render(
+    <TypedGuardContext.Consumer>
+      {(guard) => <input aria-label="Name" onChange={({ target }) => (target.value ? guard.fill() : guard.empty())} />}
+    </TypedGuardContext.Consumer>,
+  );
+  const field = screen.getByLabelText("Name");
+  await field.fill("Ada");
+  await expect(handOver()).rejects.toThrow("Your last changes aren't saved yet.");
+  await field.fill("");
+  await handOver();
 });
