@@ -60,9 +60,9 @@ export const runStep = internalMutation({
 
 /** What the agencies are told of the loans whose findings are drawn. */
 export const submissions = internalQuery({
-  args: { organizationAuthId: v.string() },
-  handler: async (ctx, { organizationAuthId }) => {
+  args: { organizationAuthId: v.string(), index: v.number() },
+  handler: async (ctx, { organizationAuthId, index }) => {
     const organization = await organizationByAuthId(ctx, organizationAuthId);
-    return organization ? demoSubmissions(ctx, organization._id) : [];
+    return organization ? demoSubmissions(ctx, organization._id, index) : [];
   },
 });

@@ -27,18 +27,21 @@ interface DemoSubmission {
 }
 
 /** Every loan went to the first agency, every second one to the other as well. */
-export async function demoSubmissions(ctx: QueryCtx, orgId: Id<"organizations">): Promise<DemoSubmission[]> {
+export async function demoSubmissions(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+  index: number,
+): Promise<DemoSubmission[]> {
+  const { key } = underwritten[index]!;
+  const loan = await loanWithKey(ctx, orgId, key);
+  if (!loan?.activeScenarioId) return [];
   const found: DemoSubmission[] = [];
-  for (const [index, { key }] of underwritten.entries()) {
-    const loan = await loanWithKey(ctx, orgId, key);
-    if (!loan?.activeScenarioId) continue;
-    for (const provider of index % 2 === 0 ? PROVIDERS.toReversed() : PROVIDERS.slice(0, 1)) {
-      const row = { orgId, loanId: loan._id, scenarioId: loan.activeScenarioId, provider };
-      const submitted = await submissionOf(ctx, row).catch(() => null);
-      if (submitted) {
-        const { submission, qualification } = submitted;
-        found.push({ orgId, key, provider, submission, qualification });
-      }
+  for (const provider of index % 2 === 0 ? PROVIDERS.toReversed() : PROVIDERS.slice(0, 1)) {
+    const row = { orgId, loanId: loan._id, scenarioId: loan.activeScenarioId, provider };
+    const submitted = await submissionOf(ctx, row).catch(() => null);
+    if (submitted) {
+      const { submission, qualification } = submitted;
+      found.push({ orgId, key, provider, submission, qualification });
     }
   }
   return found;
@@ -53,9 +56,12 @@ export async function drawDemoFindings(
   _now: number,
   organizationAuthId: string,
 ): Promise<DrawnFinding[]> {
-  const submissions: DemoSubmission[] = await ctx.runQuery(internal.demo.submissions, { organizationAuthId });
+  // All loans at once would be half of what one query may read.
+  const submissions: DemoSubmission[][] = await Promise.all(
+    underwritten.map((_, index) => ctx.runQuery(internal.demo.submissions, { organizationAuthId, index })),
+  );
   const findings = await Promise.all(
-    submissions.map(async ({ orgId, submission: { file, ...order }, ...rest }) => {
+    submissions.flat().map(async ({ orgId, submission: { file, ...order }, ...rest }) => {
       const answer = await playedAnswer({ ...order, loanFile: openLoanFile(file, orgId) });
       return { ...rest, answer: { ...answer, files: await storeReturnedFiles(ctx, answer.files) } };
     }),
