@@ -47,7 +47,7 @@ const LEO = "+18045550102";
 
 /**
  * A company in the evening. One sequence has written to Ada, whose text waits for the morning by now; another one writes to
- * Leo in the morning.
+ * Leo in the morning, and in the same words on the next days.
  */
 async function evening() {
   vi.useFakeTimers({ now: EVENING, toFake: ["Date", "setTimeout", "clearTimeout"] });
@@ -87,6 +87,7 @@ async function evening() {
     const steps = [
       ...(subject ? [{ ...after(wait), id: "0", type: "email" as const, subject }] : []),
       { ...after(subject ? 0 : wait), id: "1", type: "sms" as const },
+      ...(subject ? ["2", "3"] : []).map((id) => ({ ...after(24), id, type: "sms" as const })),
     ];
     for (const step of steps)
       await nora.mutation(api.outboundSequences.change, { sequenceId, change: { type: "addStep", step } });
@@ -128,4 +129,14 @@ test("what waits when the data is copied leaves at its time once it is brought b
   vi.setSystemTime(MORNING + 6 * HOUR);
   await later.pass(5 * MINUTE);
   expect([sent.length, letters.size, await later.states()]).toEqual([2, 1, ["accepted", "accepted"]]);
+});
+
+test("what a sequence says again on another day leaves, though the program was away in the night", async () => {
+  const { sent } = outside();
+  const { pass } = await evening();
+  for (const day of [0, 1, 2]) {
+    vi.setSystemTime(MORNING - 10 * MINUTE + day * 24 * HOUR);
+    await pass(25 * MINUTE);
+  }
+  expect(sent.map(({ to }) => to).sort()).toEqual([ADA, LEO, LEO, LEO]);
 });

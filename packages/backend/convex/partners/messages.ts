@@ -16,8 +16,11 @@ export interface OutgoingText {
   /** When it was handed over for the first time. */
   at: number;
   /** It may have left in that time without our knowledge. */
-  missed?: Absence | undefined;
+  missed?: Missed | undefined;
 }
+
+/** An absence, and the company's names for the texts to the same people that we know of. */
+export type Missed = Absence & { known: string[] };
 
 export type HandedOver =
   | { state: "accepted"; externalId: string }
@@ -31,8 +34,8 @@ export interface MessagesPartner {
   setUp(from: string, to: string[]): Promise<"ready" | "waiting">;
   /** Fails when nobody knows whether the text was taken. */
   send(text: OutgoingText): Promise<HandedOver>;
-  /** What became of a text whose answer was lost, or that may have left until then. Never sends. */
-  find(text: OutgoingText, until?: number): Promise<HandedOver | "unknown">;
+  /** What became of a text whose answer was lost, or that may have left in an absence. Never sends. */
+  find(text: OutgoingText, missed?: Missed): Promise<HandedOver | "unknown">;
   /** The other side is played too: people read and answer. */
   isPlayed?: boolean;
 }
@@ -75,16 +78,18 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       if (!answer.sid) throw new Error("The telephone company didn't name the message.");
       return { state: "accepted", externalId: answer.sid };
     },
-    async find({ from, to, body, at }, until = Infinity) {
-      const day = new Date(at - DAY).toISOString().slice(0, 10);
+    async find({ from, to, body, at }, missed) {
+      const since = missed?.from ?? at;
+      const day = new Date(since - DAY).toISOString().slice(0, 10);
       const query = new URLSearchParams({ From: from, To: to, "DateSent>": day, PageSize: "200" });
       const response = await ask(`?${query.toString()}`);
       if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
       const { messages = [] } = (await response.json()) as { messages?: Listed[] };
-      const isThen = (time: number) => time >= at - 5000 && time <= until;
-      const sent = messages.find((one) => one.body === body && isThen(Date.parse(one.date_created)));
+      const isThen = (time: number) => time >= since - 5000 && time <= (missed?.to ?? Infinity);
+      const isNew = ({ sid }: Listed) => !missed?.known.includes(sid);
+      const sent = messages.find((one) => one.body === body && isThen(Date.parse(one.date_created)) && isNew(one));
       if (sent) return { state: "accepted", externalId: sent.sid };
-      return Date.now() - at < UNTIL_LISTED ? "unknown" : { state: "refused", reason: "The message wasn't sent." };
+      return Date.now() - since < UNTIL_LISTED ? "unknown" : { state: "refused", reason: "The message wasn't sent." };
     },
   };
 };
