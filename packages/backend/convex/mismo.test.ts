@@ -254,6 +254,29 @@ test.each([
   );
 });
 
+// Beside 389.12 for a car, 350 for a child and 150 for a second mortgage that comes with the loan.
+test.each([
+  ["a second home, its mortgage of 1,400 and 310 beside it", "SecondHome", "Retain", 889.12 + 1710],
+  ["a main home that stays, as that", "PrimaryResidence", "Retain", 889.12 + 1710],
+  ["a let house, whose rent of 1,237.50 pays a part", "Investment", "Retain", 889.12 + 472.5],
+  ["nothing for a home that is being sold", "PrimaryResidence", "PendingSale", 889.12],
+  ["nothing for one that is sold", "Investment", "Sold", 889.12],
+])("a loan file's buyers owe %s, whether it names the mortgage's house or not", async (_, usage, disposition, owed) => {
+  const { importFile, one } = await company();
+  const arc = 'xlink:from="ASSET_3" xlink:to="LIABILITY_2" xlink:arcrole="x/ASSET_IsAssociatedWith_LIABILITY"';
+  const xml = purchase
+    .replace(">Retain<", `>${disposition}<`)
+    .replace("<PropertyUsageType>Investment", `<PropertyUsageType>${usage}`)
+    .replace("<LiabilityType>Revolving", "<LiabilityType>MortgageLoan")
+    .replace("85.00<", "1400.00<")
+    .replace("StatusIndicator>true", `StatusIndicator>${disposition !== "Retain"}`);
+  for (const file of [xml, xml.replace("</RELATIONSHIPS>", `<RELATIONSHIP ${arc}/>$&`)]) {
+    const { identifier: loanKey } = await importFile(file);
+    const summary = await one.as("Caleb").query(api.loanScenarioPricing.summary, { loanKey });
+    expect(summary.monthlyLiabilityAmountCents).toBe(Math.round(owed * 100));
+  }
+});
+
 test("a refinanced house is let for what the file says among the real estate", async () => {
   const { one, importFile } = await company();
   const { identifier: loanKey } = await importFile(

@@ -113,6 +113,8 @@ function typeOf(file: Mismo34Loan, debt: Debt) {
   return debt.mortgageType || housesUnder(file, debt).length > 0 ? "MortgageLoan" : "Other";
 }
 
+const mortgagesOf = (file: Mismo34Loan) => file.debts.filter((debt) => MORTGAGES.includes(typeOf(file, debt)));
+
 export function importedLiability(file: Mismo34Loan, debt: Debt) {
   const account = {
     type: typeOf(file, debt),
@@ -156,12 +158,16 @@ export const rentOfSubject = (file: Mismo34Loan) =>
 
 const isKept = ({ disposition = "Retain" }: Mismo34Loan["properties"][number]) => disposition === "Retain";
 
-/** Whether a lien's home is sold. Where the file doesn't say which one it rests on, any sale will do, and one without a house. */
+/**
+ * Whether a lien's home is sold. Where the file doesn't say which one it rests on, the sale of any house will do that no other
+ * mortgage names, and one without a house.
+ */
 export function endsWithSale(file: Mismo34Loan, debt: Debt): boolean {
   const houses = otherHouses(file);
   const under = housesUnder(file, debt);
   const known = houses.filter((house) => house.sourceLabel && under.includes(house.sourceLabel));
-  const possible = known.length > 0 ? known : houses;
+  const mortgaged = mortgagesOf(file).flatMap((mortgage) => housesUnder(file, mortgage));
+  const possible = known.length > 0 ? known : houses.filter(({ sourceLabel = "" }) => !mortgaged.includes(sourceLabel));
   return possible.length === 0 || !possible.every(isKept);
 }
 
@@ -188,15 +194,16 @@ export function importedHouse(file: Mismo34Loan, house: House): NewProperty {
   const property = importedProperty(house);
   if (!isKept(house)) return { ...property, usageType: "Other", grossRentalIncome: undefined };
   const yearly = usd(house.monthlyExpenseAmount && house.monthlyExpenseAmount * 12);
-  const isMortgaged = file.debts.some(
-    (debt) =>
-      house.sourceLabel &&
-      housesUnder(file, debt).includes(house.sourceLabel) &&
-      MORTGAGES.includes(typeOf(file, debt)) &&
-      !debt.isBeingPaidOff,
-  );
-  // Files state what no mortgage payment holds, in one sum.
-  const costs = isMortgaged ? { annualHoa: yearly } : { annualPropertyTaxes: yearly, annualHoi: 0 };
+  const mortgaged = mortgagesOf(file)
+    .filter(({ isBeingPaidOff }) => !isBeingPaidOff)
+    .map((debt) => housesUnder(file, debt));
+  const isMortgaged = mortgaged.some((labels) => labels.some((label) => label === house.sourceLabel));
+  // Files state what no mortgage payment holds, in one sum. A mortgage that names no house may turn out to rest on this one.
+  const costs = isMortgaged
+    ? { annualHoa: yearly }
+    : mortgaged.some((labels) => labels.length === 0)
+      ? { annualHoa: yearly, annualPropertyTaxes: 0, annualHoi: 0 }
+      : { annualPropertyTaxes: yearly, annualHoi: 0 };
   return { ...property, usageType: keptUsage(file, house), ...(yearly !== undefined && costs) };
 }
 
