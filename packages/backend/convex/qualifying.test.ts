@@ -52,7 +52,7 @@ async function openLoan() {
     setProgram: (family: "va") => backend.run((ctx) => ctx.db.patch(scenarioId, { program: { family } })),
     changeHome,
     house,
-    earn: (dollars: number, value: "Base" | "NetRentalIncome" = "Base") =>
+    earn: (dollars: number, value: "Base" | "RealEstateOwnedGrossRentalIncome" = "Base") =>
       nora.mutation(api.loanIncomes.insert, {
         loanKey,
         personId,
@@ -183,6 +183,7 @@ test("a second lien leaves taxes and insurance with the first mortgage, and an e
 });
 
 type OpenLoan = Awaited<ReturnType<typeof openLoan>>;
+const REFINANCE = { purpose: { kind: "refinance", cashOut: "NoCashOut" } };
 const EXPENSES = { annualPropertyTaxes: 6000, annualHoi: 1200, annualHoa: 600 };
 
 // On an income of 10,000, beside the new payment of 2,522.62.
@@ -225,6 +226,77 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
       const before = await cash();
       await owe(400, "HELOC", { isBeingPaidOff: true });
       expect(await cash()).toBeCloseTo(before + 250_000, 2);
+    },
+  ],
+  [
+    "a line of credit that they pay off, on a home with a mortgage that nobody has recorded",
+    44.23,
+    async ({ owe, cash }) => {
+      await owe(1900);
+      const before = await cash();
+      await owe(400, "HELOC", { isBeingPaidOff: true });
+      expect(await cash()).toBeCloseTo(before + 250_000, 2);
+    },
+  ],
+  [
+    "one that the sale of such a home pays, beside a let house that leaves 50",
+    25.1,
+    async ({ house, owe, cash }) => {
+      await house("1 Elm St", { usageType: "Investment", grossRentalIncome: 2000, ...EXPENSES });
+      await owe(1400);
+      const before = await cash();
+      await owe(1900, "MortgageLoan", { isBeingPaidOff: true });
+      await owe(400, "HELOC", { isBeingPaidOff: true });
+      expect(await cash()).toBe(before);
+    },
+  ],
+  [
+    "three houses without a word on their use, each at the estimate of 320.83",
+    34.85,
+    async ({ house }) => {
+      for (const street of ["1 Elm St", "2 Elm St", "3 Elm St"]) await house(street, {});
+    },
+  ],
+  [
+    "a refinance beside a second home that costs 650",
+    31.73,
+    async ({ change, house, owe }) => {
+      await change(REFINANCE);
+      await house("1 Elm St", { usageType: "SecondHome", ...EXPENSES });
+      await owe(1500, "MortgageLoan", { isBeingPaidOff: true });
+    },
+  ],
+  [
+    "that of a second home, beside the main one with a mortgage of 1,900 and dues of 50",
+    44.73,
+    async ({ change, house, owe }) => {
+      await change({ ...REFINANCE, proposedPropertyUsageType: { value: "SecondHome" } });
+      await house("1 Elm St", { usageType: "PrimaryResidence", ...EXPENSES });
+      await owe(1900);
+      await owe(1500, "MortgageLoan", { isBeingPaidOff: true });
+    },
+  ],
+  [
+    "cash from a let house that costs 422.62 more than it earns, beside a main home at 650",
+    10.73,
+    async ({ change, changeHome, house, owe }) => {
+      await change({
+        purpose: { kind: "refinance", cashOut: "CashOut" },
+        proposedPropertyUsageType: { value: "Investment" },
+      });
+      await changeHome({ grossRentalIncome: 2800 });
+      await house("1 Elm St", { usageType: "PrimaryResidence", ...EXPENSES });
+      await owe(1500, "MortgageLoan", { isBeingPaidOff: true });
+    },
+  ],
+  [
+    "a refinanced duplex whose other half earns 1,200, written down twice",
+    22.52,
+    async ({ change, changeHome, earn, owe }) => {
+      await change(REFINANCE);
+      await changeHome({ propertyType: "multiUnit", unitCount: 2, grossRentalIncome: 1600 });
+      await earn(1600, "RealEstateOwnedGrossRentalIncome");
+      await owe(1500, "MortgageLoan", { isBeingPaidOff: true });
     },
   ],
   [

@@ -42,17 +42,17 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
   const isRefinance = purpose?.kind === "refinance";
   const owned = houses.filter((house) => isRefinance || house !== subject);
   const open: Row[] = [];
+  const juniors: Row[] = [];
   for (const debt of debts) {
-    const { type, propertyId, balance } = debt;
+    const { type, propertyId, balance, monthlyPayment } = debt;
     const isMortgage = MORTGAGES.includes(type);
     if (!isMortgage && !JUNIOR_LIENS.includes(type)) continue;
-    const isOnSubject = debt.closesWithLoan || (isRefinance && (debt.isBeingPaidOff || !isMortgage));
-    const home =
-      houses.find(({ _id }) => _id === propertyId) ??
-      (isOnSubject ? subject : !isMortgage && owned.length === 1 ? owned[0] : undefined);
-    if (home) homes.set(debt, home);
     // A lender that has sold its loan goes on reporting it, with nothing owed.
-    else if (isMortgage && balance !== 0) open.push(debt);
+    if (isMortgage && balance === 0 && !(propertyId && monthlyPayment)) continue;
+    const isOnSubject = debt.closesWithLoan || (isRefinance && (debt.isBeingPaidOff || !isMortgage));
+    const home = houses.find(({ _id }) => _id === propertyId) ?? (isOnSubject ? subject : undefined);
+    if (home) homes.set(debt, home);
+    else (isMortgage ? open : juniors).push(debt);
   }
   const mortgaged = new Set([...homes].flatMap(([{ type }, home]) => (MORTGAGES.includes(type) ? home : [])));
   const free = owned
@@ -69,6 +69,10 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
   const left = [...own, ...rented];
   const onRecord = staying.slice(Math.max(0, staying.length - left.length));
   for (const [index, debt] of onRecord.entries()) homes.set(debt, left[index]!);
+  // What else is paid off may rest on a home that is sold and not on record.
+  const isOtherSold = greatest.some((debt) => debt.isBeingPaidOff && !homes.has(debt));
+  if (owned.length === 1)
+    for (const debt of juniors) if (!(debt.isBeingPaidOff && isOtherSold)) homes.set(debt, owned[0]!);
   return homes;
 }
 
@@ -97,5 +101,5 @@ export function isKept(
   if (house.usageType === "Other" || liens.some((lien) => lien.isBeingPaidOff && isPaidBySale(lien, purpose)))
     return false;
   const isMoving = purpose?.kind === "purchase" && usage?.value === "PrimaryResidence";
-  return !isMoving || isLet(house) || house.usageType === "SecondHome" || liens.some((lien) => !lien.isBeingPaidOff);
+  return !isMoving || house.usageType !== "PrimaryResidence" || liens.some((lien) => !lien.isBeingPaidOff);
 }

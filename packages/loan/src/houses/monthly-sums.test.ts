@@ -223,6 +223,11 @@ test.each<[string, { purpose?: { kind: string }; houses: House[]; debts: Debt[] 
     [undefined, "let1"],
   ],
   [
+    "the same, whose house a loan file names",
+    { houses: [home, let1], debts: [mortgage(0, undefined, { balance: 0, propertyId: "let1" }), mortgage(900)] },
+    [undefined, "let1"],
+  ],
+  [
     "a refinance",
     { purpose: refinance, houses: [home, let1], debts: [mortgage(900), mortgage(2200), lien("HELOC", 90)] },
     ["let1", "home", "home"],

@@ -49,13 +49,14 @@ export async function liabilitiesIn(
   });
   const purpose = scenario?.purpose;
   const homes = homesUnderLiens(rows, { houses: properties, subjectPropertyId, purpose });
-  // Nobody sells a home whose first mortgage goes on: what else it secures is paid off in cash.
-  const kept = new Set(
-    rows.flatMap((row) => (MORTGAGES.includes(row.type) && !row.isBeingPaidOff ? (homes.get(row) ?? []) : [])),
-  );
+  const mortgages = rows.filter((row) => MORTGAGES.includes(row.type) && row.balance !== 0 && !row.closesWithLoan);
   return rows.map((row) => {
     const home = homes.get(row);
-    const lien = home && kept.has(home) ? { ...row, isHomeKept: true } : row;
+    // Nobody sells a home whose mortgage goes on: what else it secures is paid off in cash. Without a word on its home a lien
+    // goes with any that is sold.
+    const beside = row.propertyId ? mortgages.filter((each) => each !== row && homes.get(each) === home) : mortgages;
+    const isGoingOn = beside.length > 0 && !beside.some(({ isBeingPaidOff }) => isBeingPaidOff);
+    const lien = isGoingOn ? { ...row, isHomeKept: true } : row;
     return { ...lien, homeId: home?._id, isPaidBySale: isPaidBySale(lien, purpose) };
   });
 }
