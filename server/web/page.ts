@@ -18,14 +18,14 @@ const style = `
   color-scheme: light dark;
   --background: #ffffff; --foreground: #1a1a1c; --muted-foreground: #68686f; --card: #ffffff;
   --primary: #262a3d; --primary-hover: #353a52; --primary-foreground: #ffffff; --ring: #018dff;
-  --border: rgb(24 24 36 / 9%); --input: rgb(24 24 36 / 14%); --border-strong: rgb(24 24 36 / 18%);
+  --border: rgb(24 24 36 / 9%); --field: rgb(24 24 36 / 53%); --field-strong: rgb(24 24 36 / 70%);
   --destructive-foreground: #b91c1c; --destructive-border: rgb(220 38 38 / 36%); --muted: #f4f4f5;
 }
 @media (prefers-color-scheme: dark) {
   :root {
     --background: #191919; --foreground: #ececee; --muted-foreground: #a0a0a6; --card: #1e1e1f;
     --primary: #ececf0; --primary-hover: #ffffff; --primary-foreground: #1a1a1c;
-    --border: rgb(255 255 255 / 9%); --input: rgb(255 255 255 / 14%); --border-strong: rgb(255 255 255 / 20%);
+    --border: rgb(255 255 255 / 9%); --field: rgb(255 255 255 / 38%); --field-strong: rgb(255 255 255 / 55%);
     --destructive-foreground: #f97676; --destructive-border: rgb(236 73 71 / 50%); --muted: #262627;
   }
 }
@@ -45,12 +45,12 @@ form { margin-top: 24px; display: grid; gap: 16px; }
 .field { display: grid; gap: 6px; }
 label { font-weight: 500; }
 input {
-  width: 100%; height: 36px; padding: 0 11px; border: 1px solid var(--input); border-radius: 8px;
+  width: 100%; height: 36px; padding: 0 11px; border: 1px solid var(--field); border-radius: 8px;
   background: var(--card); color: inherit; font: inherit; font-weight: 400; box-shadow: 0 1px 2px rgb(0 0 0 / 5%);
 }
-input:hover { border-color: var(--border-strong); }
+input:hover { border-color: var(--field-strong); }
 input[aria-invalid] { border-color: var(--destructive-border); box-shadow: none; }
-input:is(:focus-visible, [aria-invalid]:focus-visible) { outline: 2px solid color-mix(in srgb, var(--ring) 50%, transparent); outline-offset: 0; border-color: var(--ring); }
+input:is(:focus-visible, [aria-invalid]:focus-visible) { outline: 1px solid var(--ring); outline-offset: 0; border-color: var(--ring); }
 .hint { font-size: 12px; line-height: 16px; font-weight: 400; color: var(--muted-foreground); }
 .error { font-size: 12px; line-height: 16px; color: var(--destructive-foreground); }
 button, .button {

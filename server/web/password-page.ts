@@ -21,8 +21,8 @@ export function passwordPage({ auth, tries, clientOf }: Services): Hono {
     // Nobody waits for it: the time would tell whether somebody has this address.
     auth.api.requestPasswordReset({ body: { email } }).catch(() => undefined);
     const text =
-      "If there is an account with this address, a letter with a link is on its way to it. No letter? Ask an administrator.";
-    return showMessage(context, 200, "Check Your Mail", text);
+      "If there is an account with this address, an email with a link is on its way to it. Nothing there? Ask an administrator.";
+    return showMessage(context, 200, "Check Your Email", text);
   });
   app.get("/:token", async (context) =>
     (await isOpen(auth, context.req.param("token"))) ? showForm(context) : showClosed(context),
@@ -58,7 +58,7 @@ const showClosed = (context: Context) =>
 function showRequest(context: Context, error?: string) {
   const body = html`
     <h1>Forgot Password?</h1>
-    <p>Enter your address, and you get a letter with a link to choose a new one.</p>
+    <p>Enter your address, and you get an email with a link to choose a new one.</p>
     <form method="post">
       ${field({ label: "Email", name: "email", type: "email", autocomplete: "username", focus: true })}
       ${errorLine(error)}

@@ -45,7 +45,7 @@ export function PermissionsForm({ asked }: { asked: Asked }) {
 }
 
 const CloseButton = ({ label }: { label: string }) => (
-  <Button variant="outline" onClick={() => globalDialog.close()}>
+  <Button variant="ghost" onClick={() => globalDialog.close()}>
     {label}
   </Button>
 );
