@@ -49,9 +49,12 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
         status: "healthy",
       }),
     );
+  const { stage } = (await nora.query(api.loans.workspace, { loanKey })).loan;
+  await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" });
   await connect("nora");
   await pass(MINUTE);
   const quoted = await costs();
+  await nora.mutation(api.loans.updateWorkspace, { loanId, stage });
   // 0.333 % of price and loan each, and the recording.
   expect(quoted.slice(1)).toEqual([110_00, 1665_00, 1332_00]);
   const title = 150_00 + 800_00 + 375_00 - 1000_00 - 350_00;
@@ -75,7 +78,6 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
   await pass(MINUTE);
   expect((await costs()).slice(1)).toEqual([110_00, 1665_00, 999_00]);
 
-  const { stage } = (await nora.query(api.loans.workspace, { loanKey })).loan;
   await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" });
   const closing = await costs();
   await nora.mutation(api.loanProperties.update, { id: propertyId, update: { streetAddress: "1 Main Street" } });

@@ -80,7 +80,7 @@ export async function followQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): Pro
     const quotes = all.filter(({ scenarioId }) => scenarioId === scenario._id);
     const request = feeRequest(scenario, property);
     const askedFor = request && JSON.stringify(request);
-    const isAgreed = keepsFees(loan) && quotes.every((quote) => isSameDeal(request, quote));
+    const isAgreed = keepsFees(loan) && quotes.length > 0 && quotes.every((quote) => isSameDeal(request, quote));
     if (isAgreed || isAnswered(quotes, askedFor)) await keepQuotes(ctx, quotes, loan, scenario, property);
     else if (askedFor && isConnected)
       await ctx.scheduler.runAfter(SETTLED_AFTER, internal.feeQuotes.ask, { scenarioId: scenario._id, askedFor });
