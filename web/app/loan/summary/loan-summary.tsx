@@ -19,9 +19,21 @@ function SummaryRow({ children }: { children: (field: SummaryField) => ReactNode
   );
 }
 
+/** As wide as most: the figures take the same lines when they come, and the page below stays where it is. */
+const TYPICAL: Readonly<Record<SummaryField, string>> = {
+  product: "30 Year Fixed",
+  rate: "6.625 00",
+  fico: "741 Classic FICO",
+  ltv: "79.95% LTV",
+  dti: "43.01% DTI",
+  piti: "$2,426 PITI",
+  loanAmount: "$386,000 Loan Amount",
+  cashToClose: "$86,000 from Borrower",
+};
+
 const placeholder = (field: SummaryField) => (
-  <span className="px-2 text-xs">
-    <Skeleton>{summaryItems[field]}</Skeleton>
+  <span className="flex h-6 items-center px-2 text-xs">
+    <Skeleton>{TYPICAL[field]}</Skeleton>
   </span>
 );
 
