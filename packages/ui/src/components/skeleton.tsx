@@ -23,7 +23,13 @@ export function Skeleton({ loading = true, className, children, ...props }: Skel
       {...props}
     >
       <span className="invisible inline-flex items-center">{children}</span>
-      <span className="absolute inset-0 animate-skeleton rounded-md bg-skeleton" />
+      <span
+        className={cn(
+          "absolute inset-0 animate-skeleton rounded-md bg-skeleton",
+          // Lines of a text stay apart.
+          typeof children === "string" && "inset-y-[0.15em]",
+        )}
+      />
     </span>
   );
 }

@@ -26,12 +26,16 @@ export const LeadSourceDetailLoading = preloadable(function LeadSourceDetailLoad
         <PostingUrlRow>
           <Block className="h-8 w-full" />
         </PostingUrlRow>
+        <SettingsCardRow className="flex-col items-stretch justify-center gap-0 py-3.5 text-sm">
+          <span className="font-medium">Key</span>
+          <Block className="h-11 w-4/5" />
+        </SettingsCardRow>
         <IntakeRow>
           <div className="flex justify-between text-sm">
             <span className="font-medium">Intake Percentage</span>
             <Skeleton>100%</Skeleton>
           </div>
-          <Block className="h-5 w-full" />
+          <Block className="h-2.5 w-full" />
         </IntakeRow>
       </LeadSourceCard>
       <LeadSourceCard title="De-duplication">
