@@ -174,14 +174,19 @@ test("an event shows while the window is closed, and a click opens what it is ab
   await workspace.getByRole("tab", { name: "Web Push" }).click();
   // The tab of before is still there while it fades.
   const push = workspace.getByRole("tabpanel", { name: "Web Push" });
-  await push.getByRole("switch", { name: "Pricing approvals" }).click();
+  await push.getByRole("switch", { name: "Loan operation failures" }).click();
   await workspace.getByText("This browser is ready").waitFor();
 
   const session = await workspace.context().newCDPSession(workspace);
   const state = async () => (await session.send("Browser.getWindowForTarget")).bounds.windowState;
   await workspace.close({ runBeforeUnload: true });
   await expect.poll(state).toBe("minimized");
-  await program.happen("notification", { kind: "pricingApproval", loanKey: "LAK-030", status: "urgent" });
+  await program.happen("notification", {
+    kind: "loanOperationalFailure",
+    loanKey: "LAK-030",
+    code: "DISCLOSURE_DELIVERY_FAILED",
+    message: "The disclosures came back.",
+  });
   await expect.poll(() => workspace.evaluate("Boolean(window.shown)")).toBe(true);
   await workspace.evaluate("window.shown.dispatchEvent(new Event('click'))");
   await expect.poll(state).toBe("normal");

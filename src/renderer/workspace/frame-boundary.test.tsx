@@ -4,12 +4,15 @@ import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
 import { convex } from "@/lib/data/backend-client";
 import { useFastQuery } from "@/lib/data/queries";
+import { queryClient } from "@/lib/data/query-client";
 import { SignedIn } from "@/testing/signed-in";
 import { FrameBoundary } from "./frame-boundary";
 
 const Company = () => <p>{useFastQuery(api.organizations.getMine, {}).name}</p>;
 
 test("a window whose reads have failed comes back with them", async ({ onTestFinished }) => {
+  // Tests before this one may have read the company.
+  queryClient.clear();
   let result: unknown = new Error("Sign in to continue.");
   let tell = () => {};
   const read = () => {

@@ -31,6 +31,7 @@ test("a reload waits for a field that saves when it is left, and for nothing els
 });
 
 test("a session waits for what was typed into an open dialog", async () => {
+  vi.spyOn(convex, "connectionState").mockReturnValue({ hasInflightRequests: false } as never);
   const screen = await render(
     <TypedGuardContext.Consumer>
       {(guard) => <input aria-label="Name" onChange={({ target }) => (target.value ? guard.fill() : guard.empty())} />}
@@ -41,4 +42,5 @@ test("a session waits for what was typed into an open dialog", async () => {
   await expect(handOver()).rejects.toThrow("Your last changes aren't saved yet.");
   await field.fill("");
   await handOver();
+  vi.restoreAllMocks();
 });

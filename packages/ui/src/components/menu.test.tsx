@@ -155,6 +155,7 @@ it("finds a row by its last name, and runs none that is called otherwise", async
   expect(run.mock.calls).toEqual([["Marta Okafor"]]);
   // As most keyboards write it.
   await page.getByText("Choose").click();
+  await expect.element(page.getByRole("menuitem", { name: "Marta Okafor" })).toBeVisible();
   await userEvent.keyboard("nunez{Enter}");
   expect(run).toHaveBeenLastCalledWith("José Núñez");
 });

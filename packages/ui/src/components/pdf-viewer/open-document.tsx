@@ -4,6 +4,7 @@ import type { PdfDocumentObject } from "@embedpdf/models";
 import { GlobalPointerProvider } from "@embedpdf/plugin-interaction-manager/react";
 import { type PageLayout, useScroll } from "@embedpdf/plugin-scroll/react";
 import { CopyToClipboard } from "@embedpdf/plugin-selection/react";
+import { useViewportCapability } from "@embedpdf/plugin-viewport/react";
 import { useZoom } from "@embedpdf/plugin-zoom/react";
 import {
   type ReactNode,
@@ -154,9 +155,14 @@ export function PDFViewerInner({
   useEffect(() => {
     requestInitialZoom.current = () => zoom?.requestZoom(defaultZoom);
   });
+  const { provides: viewports } = useViewportCapability();
   useEffect(() => {
-    if (isReady) requestInitialZoom.current();
-  }, [isReady]);
+    if (!isReady) return undefined;
+    // The kit draws no page before it has zoomed, and zooms nothing before it knows the viewport's size.
+    return viewports?.onViewportResize(() => {
+      if (viewports.isGated(documentId)) requestInitialZoom.current();
+    });
+  }, [isReady, viewports, documentId]);
 
   const scrollToPage = (pageNumber: number, { behavior }: ScrollOptions = {}) => {
     leave();
