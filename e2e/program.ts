@@ -151,3 +151,15 @@ export class Program {
     rmSync(this.data, { recursive: true, force: true });
   }
 }
+
+/** Asks the web service as the member of the window, as its screens do. */
+export async function askAsMember<Answer>(page: Page, operation: string, body?: object): Promise<Answer> {
+  const request = {
+    path: `/api/auth/organization/${operation}`,
+    method: body ? "POST" : "GET",
+    body: body && JSON.stringify(body),
+  };
+  const answer = await page.evaluate((sent) => window.desktop.authRequest(sent), request);
+  if (answer.status !== 200) throw new Error(answer.body);
+  return JSON.parse(answer.body) as Answer;
+}
