@@ -21,7 +21,12 @@ const measureOpening = (page: Page) =>
   });
 
 const raise = (program: Program, loanKey: string) =>
-  program.happen("notification", { kind: "activationFailure", loanKey, error: "The income is missing." });
+  program.happen("notification", {
+    kind: "loanOperationalFailure",
+    loanKey,
+    code: "DISCLOSURE_DELIVERY_FAILED",
+    message: "The disclosures came back.",
+  });
 
 /** From an event elsewhere until `condition` holds here. */
 async function measureEvent(program: Program, page: Page, condition: string): Promise<number> {
@@ -81,7 +86,7 @@ export async function run(): Promise<Figure[]> {
     await page.getByRole("link", { name: "Notifications" }).click();
     await page.getByRole("tab", { name: "Web Push" }).click();
     const push = page.getByRole("tabpanel", { name: "Web Push" });
-    await push.getByRole("switch", { name: "Activation failures" }).click();
+    await push.getByRole("switch", { name: "Loan operation failures" }).click();
     await page.getByText("This browser is ready").waitFor();
     const bySystem = await best((run) => measureEvent(program, page, `window.shown.count > ${run}`));
     return [

@@ -41,6 +41,8 @@ async function prepare(client: ConvexHttpClient): Promise<string> {
   await client.mutation(internal.mirror.apply as unknown as FunctionReference<"mutation">, { changes });
   const demo = { organizationAuthId: "coo", size: "empty" };
   await client.action(internal.demo.create as unknown as FunctionReference<"action">, demo);
+  const office = { streetAddress: "12 Canal Street", city: "Columbus", state: "oh", zip: "43215" };
+  await client.mutation(api.organizations.updateMine, { update: { address: office } });
   const sequenceId = await client.mutation(api.outboundSequences.create, { name: "Everybody" });
   const text = { type: "text", text: "Rates went down." };
   const body = JSON.stringify({ type: "doc", content: [{ type: "paragraph", content: [text] }] });
