@@ -41,10 +41,11 @@ export class Program {
       this.accounts = accounts.map(([, name, role, email, password]) => ({ name, role, email, password }) as Account);
   }
 
-  /** `npm start` beside the running program, to its end. */
-  async startAgain(): Promise<void> {
+  /** `npm start` beside the running program, to its end. Gives what it told. */
+  async startAgain(): Promise<string> {
     const options = { cwd: root, env: { ...process.env, VELTO_DATA: this.data } };
-    await promisify(execFile)(process.execPath, ["scripts/start.mjs"], options);
+    const { stderr } = await promisify(execFile)(process.execPath, ["scripts/start.mjs"], options);
+    return stderr;
   }
 
   /** Another desktop program on the services of the first one: a colleague's computer. */

@@ -283,7 +283,7 @@ function contactChanges(
   if (phone !== undefined && !number) throw new ToolError(`"${phone}" can't be read as a phone number.`);
   const known = parseAnyPhone(person.mobilePhone)?.formatted ?? person.mobilePhone;
   return [
-    ...(email === undefined ? [] : [change("e-mail", person.email, email, { email })]),
+    ...(email === undefined ? [] : [change("email", person.email, email, { email })]),
     ...(number ? [change("mobile phone", known, number.formatted, { mobilePhone: number.e164 })] : []),
   ];
 }

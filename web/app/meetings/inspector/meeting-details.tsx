@@ -140,7 +140,7 @@ function MeetingMenu({ meeting: { _id: meetingId, event } }: { meeting: Meeting 
       </MenuRoot>
       <Alert size="sm" open={isAsking} onOpenChange={setIsAsking} finalFocus={button}>
         <AlertTitle>Cancel Meeting?</AlertTitle>
-        <AlertDescription>Whoever was invited to it is told by e-mail.</AlertDescription>
+        <AlertDescription>Whoever was invited to it is told by email.</AlertDescription>
         <AlertActions>
           <Button
             variant="destructive"
