@@ -1,5 +1,5 @@
 import { LOCALE } from "@velto/utils/locale";
-import { timeZonesOf } from "./time-zones";
+import { mainTimeZoneOf } from "./time-zones";
 
 export type Day = "mon" | "tue" | "wed" | "thu" | "fri" | "sat" | "sun";
 export interface TimeRange {
@@ -42,7 +42,7 @@ export function getDefaultBusinessHours(state?: string): BusinessHours {
   const day = () => [{ ...OFFICE_HOURS }];
   return {
     hours: { mon: day(), tue: day(), wed: day(), thu: day(), fri: day(), sat: [], sun: [] },
-    timezone: timeZonesOf(state)[0]!,
+    timezone: mainTimeZoneOf(state),
   };
 }
 

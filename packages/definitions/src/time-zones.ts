@@ -71,3 +71,10 @@ export function timeZonesOf(state: string | undefined): readonly string[] {
   const code = state?.toLowerCase() ?? "";
   return Object.hasOwn(STATE_TIME_ZONES, code) ? STATE_TIME_ZONES[code as StateCode] : ANYWHERE;
 }
+
+/** Where most people live in the western of two zones. */
+const MOSTLY_WESTERN = new Set<string>(["az", "nv", "or", "tn"] satisfies StateCode[]);
+
+/** The one that a company of a state most likely works in. */
+export const mainTimeZoneOf = (state: string | undefined): string =>
+  timeZonesOf(state).at(MOSTLY_WESTERN.has(state?.toLowerCase() ?? "") ? -1 : 0)!;

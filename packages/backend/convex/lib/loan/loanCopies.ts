@@ -1,5 +1,5 @@
 import { derivedStanding } from "@velto/loan/derived-standing";
-import { timeZonesOf } from "@velto/definitions/time-zones";
+import { mainTimeZoneOf } from "@velto/definitions/time-zones";
 import type { WithoutSystemFields } from "convex/server";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
@@ -91,7 +91,7 @@ export function renewedLoan(loan: Loan, before: Loan | null): Loan {
   const now = Date.now();
   const isFunded = loan.stage === "postClosing" && before !== null && before.stage !== "postClosing";
   const hasApplied = before?.stage === "lead" && loan.stage !== "lead";
-  const [timeZone] = timeZonesOf(loan.subjectPropertyState);
+  const timeZone = mainTimeZoneOf(loan.subjectPropertyState);
   const renewed = {
     ...loan,
     updatedAt: before?.updatedAt === loan.updatedAt ? now : loan.updatedAt,
