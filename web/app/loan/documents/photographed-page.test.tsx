@@ -1,4 +1,4 @@
-import { PDFDocument } from "pdf-lib";
+import { PDFDocument, PDFName, PDFRawStream } from "pdf-lib";
 import { expect, test } from "vitest";
 import { photographedPage } from "./photographed-page";
 
@@ -23,4 +23,16 @@ test("a photo becomes a page that stands as it was taken, and the same photo the
     [{ width: 612, height: 1224 }],
   ]);
   expect(new Uint8Array(await again.arrayBuffer())).toEqual(new Uint8Array(await file.arrayBuffer()));
+});
+
+test("a long screenshot stays as sharp as it was", async () => {
+  const canvas = new OffscreenCanvas(400, 4000);
+  canvas.getContext("2d")!.fillRect(0, 0, 400, 2000);
+  const screenshot = new File([await canvas.convertToBlob()], "Activity.png", { type: "image/png" });
+  const pdf = await PDFDocument.load(await (await photographedPage(screenshot)).arrayBuffer());
+  const streams = pdf.context
+    .enumerateIndirectObjects()
+    .flatMap(([, each]) => (each instanceof PDFRawStream ? each : []));
+  const widths = streams.flatMap(({ dict }) => dict.get(PDFName.of("Width"))?.toString() ?? []);
+  expect(widths).toEqual(["400"]);
 });

@@ -2,13 +2,13 @@ import { PDFDocument } from "pdf-lib";
 
 /** A letter's width in points. */
 const PAGE_WIDTH = 612;
-/** A letter's height at 300 dots an inch: more pixels make no word easier to read. */
-const MOST_PIXELS = 3300;
+/** A letter's width at 300 dots an inch: more pixels make no word easier to read. A screenshot may be many pages high. */
+const MOST_PIXELS = 2550;
 
 /** Papers are read and marked as PDFs, and borrowers photograph them: the photo, turned as it was taken, is a page. */
 export async function photographedPage(photo: File): Promise<File> {
   const picture = await createImageBitmap(photo);
-  const scale = Math.min(1, MOST_PIXELS / Math.max(picture.width, picture.height));
+  const scale = Math.min(1, MOST_PIXELS / Math.min(picture.width, picture.height));
   const canvas = new OffscreenCanvas(Math.round(picture.width * scale), Math.round(picture.height * scale));
   const context = canvas.getContext("2d")!;
   context.fillStyle = "white";

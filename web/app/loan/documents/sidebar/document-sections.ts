@@ -36,9 +36,11 @@ export interface Section {
 }
 
 const newestFirst = (entries: DocumentWorkspaceEntry[]) => entries.toSorted((a, b) => b.updatedAt - a.updatedAt);
-/** Of several pay stubs the latest counts. */
+/** Of several pay stubs the latest counts; a statement's pages stand in their order. */
 const byTitle = (entries: DocumentWorkspaceEntry[]) =>
-  newestFirst(entries).toSorted((a, b) => a.title.localeCompare(b.title, undefined, { sensitivity: "base" }));
+  newestFirst(entries).toSorted((a, b) =>
+    a.title.localeCompare(b.title, undefined, { sensitivity: "base", numeric: true }),
+  );
 
 /** The entries as the sidebar lists them. One that meets several rules stands in several sections. */
 export function documentSections(entries: DocumentWorkspaceEntry[], search: string) {
