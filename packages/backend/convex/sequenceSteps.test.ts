@@ -180,19 +180,26 @@ test("the address in a letter ends the letters, once somebody asks for it there"
     heard.push(JSON.parse(body) as (typeof heard)[number]);
     return new Response("{}");
   });
-  const steps = [letter("Rates", after(0, "minutes")), letter("More rates", after(1, "days"))];
+  const steps = [
+    letter("Rates", after(0, "minutes")),
+    letter("More rates", after(1, "hours")),
+    text("silence", after(1, "days")),
+  ];
   const { backend, enroll, settle, pass, sent } = await open(steps);
   await enroll();
   await settle();
-  const { unsubscribeUrl, text } = heard[0]!;
-  expect(text.endsWith(unsubscribeUrl), "for those who can't see the head").toBe(true);
+  const { unsubscribeUrl, text: words } = heard[0]!;
+  expect(words.endsWith(unsubscribeUrl), "for those who can't see the head").toBe(true);
   const ask = async (method: string, address = unsubscribeUrl) =>
     (await backend.fetch(address.replace("https://site.example", ""), { method })).status;
   const refused = () => backend.run(async (ctx) => (await ctx.db.query("refusals").collect()).map(({ what }) => what));
   expect([await ask("POST", `${unsubscribeUrl}0`), await ask("GET"), await refused()]).toEqual([404, 200, []]);
-  expect([await ask("POST"), await ask("POST"), await refused()]).toEqual([200, 200, ["automatic", "letters"]]);
+  expect([await ask("POST"), await ask("POST"), await refused()]).toEqual([200, 200, ["letters"]]);
   await pass(2 * DAY, HOUR);
-  expect(await sent(DAY)).toEqual([[0, "letter"]]);
+  expect(await sent(DAY), "texts go on").toEqual([
+    [0, "letter"],
+    [1, "silence"],
+  ]);
 });
 
 test("after a weekend switched off, the late steps keep their waits between them", async () => {

@@ -119,13 +119,17 @@ async function writeIntoLogs(
   const seen = new Set<Id<"newLoans">>();
   const people = await peopleAt(ctx, orgId, way);
   const others = about && people.length === 0 ? (await peopleOf(ctx, about)).slice(0, 1) : [];
-  for (const { _id: personId, loanId, fullName } of [...people, ...others]) {
+  for (const person of [...people, ...others]) {
+    const { _id: personId, loanId, fullName } = person;
     const loan = seen.has(loanId) ? null : await ctx.db.get(loanId);
     seen.add(loanId);
     if (!loan) continue;
-    const speaker = isStranger
-      ? { kind: "system" as const, label: parseAnyPhone(way)?.formatted ?? way }
-      : { kind: "person" as const, personId };
+    // The way out of an old letter binds the address that it went to, which may have been corrected since.
+    const isTheirs = [person.mobilePhone, person.homePhone, person.email].some((each) => each && wayOf(each) === way);
+    const speaker =
+      isStranger || !isTheirs
+        ? { kind: "system" as const, label: parseAnyPhone(way)?.formatted ?? way }
+        : { kind: "person" as const, personId };
     await recordActivity(ctx, {
       loan,
       actor: membershipId ? { kind: "member", membershipId } : speaker,
