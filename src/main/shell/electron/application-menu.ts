@@ -17,9 +17,11 @@ export function setApplicationMenu(platform: NodeJS.Platform): void {
       { role: "togglefullscreen" },
     ],
   };
-  const isMac = platform === "darwin";
-  const items: MenuItemConstructorOptions[] = isMac
-    ? [{ role: "appMenu" }, { role: "fileMenu" }, { role: "editMenu" }, view, { role: "windowMenu" }]
-    : [view];
+  // A closed window only hides, and not every Linux desktop shows the icon in whose menu the program can be ended.
+  const file: MenuItemConstructorOptions = { role: "fileMenu" };
+  const items: MenuItemConstructorOptions[] =
+    platform === "darwin"
+      ? [{ role: "appMenu" }, file, { role: "editMenu" }, view, { role: "windowMenu" }]
+      : [file, view];
   Menu.setApplicationMenu(Menu.buildFromTemplate(items));
 }

@@ -119,7 +119,7 @@ test.each([
   const { shell } = await openWindow();
   await shell.start();
   const menu = JSON.stringify(platform.menus.at(-1));
-  expect([menu.includes("editMenu"), menu.includes("zoomIn")]).toEqual([isMac, true]);
+  expect(["editMenu", "fileMenu", "zoomIn"].map((role) => menu.includes(role))).toEqual([isMac, true, true]);
   // The platform's own menu for the view has both.
   expect(menu).not.toMatch(/reload|devtools|viewMenu/i);
 });
