@@ -20,7 +20,11 @@ export const sequenceTextInputSchema = z.object({
 });
 export type SequenceTextInput = z.infer<typeof sequenceTextInputSchema>;
 
-export const sequenceTextResultSchema = z.object({ text: z.string().check(z.trim(), z.minLength(1)) });
+export const sequenceTextResultSchema = z.object({
+  text: z.string().check(z.trim(), z.minLength(1)),
+  /** It leaves only when its officer has read it. */
+  isHeld: z.optional(z.boolean()),
+});
 export type SequenceTextResult = z.infer<typeof sequenceTextResultSchema>;
 
 /** One form for everything that asks the same, so that its JSON can be compared. */

@@ -16,6 +16,7 @@ const ask = (orgId: string, prompt: string) => {
 
 test.each([
   ["own", "Ask about the house", { text: "Camila, I wanted to ask about the house." }],
+  ["own", "Tell her that the loan is approved", { isHeld: true }],
   ["own", "fail", { status: 502 }],
   ["another", "Ask about the house", { status: 403 }],
 ])("for %s, %j gives %j", async (orgId, prompt, expected) => {

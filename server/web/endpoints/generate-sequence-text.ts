@@ -2,6 +2,7 @@ import { ServerRefusal } from "@velto/ai/model";
 import { approvedModel, connectedModels } from "@velto/ai/models";
 import { api } from "@velto/backend/convex/_generated/api";
 import type { SequenceTextResult } from "@velto/sequences/sequence-text";
+import { HeldBack } from "@velto/sequences/unread-text";
 import { writePassage } from "@velto/sequences/write-passage";
 import { type Endpoint, refuse } from "../endpoint";
 
@@ -13,8 +14,10 @@ export const generateSequenceText: Endpoint<"generateSequenceText"> = async ({ o
   const rules = await backend.query(api.agentOptions.getMine, {});
   const choice = approvedModel(connectedModels(process.env), rules);
   if (choice.refusal) refuse(403, choice.refusal.message);
-  const text = await writePassage(choice.model.connect(), input).catch((error: unknown) =>
-    refuse(502, error instanceof ServerRefusal ? error.message : "The text couldn't be written."),
-  );
-  return { text } satisfies SequenceTextResult;
+  const write = async (): Promise<SequenceTextResult> => ({ text: await writePassage(choice.model.connect(), input) });
+  return write().catch((error: unknown): SequenceTextResult => {
+    // Whoever sees the preview reads it.
+    if (error instanceof HeldBack) return { text: error.draft, isHeld: true };
+    refuse(502, error instanceof ServerRefusal ? error.message : "The text couldn't be written.");
+  });
 };

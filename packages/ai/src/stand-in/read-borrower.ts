@@ -80,12 +80,17 @@ export function answerBorrower({ facts }: Order): string {
   });
 }
 
-/** Sentences that no single word gives away. */
-const PROMISES = /\b(?:you(?:re| are) in|(?:done|good) deal|no (?:[a-z]+ )?(?:fees?|costs?)|is yours|good enough)\b/;
-const ASKS_FOR = /\b(?:send|text|give|tell) (?:me|us) (?:your|a (?:photo|picture|copy))\b/;
+/** What it holds for more than a courtesy. */
+const BINDS =
+  /\b(?:approv|qualif|guarant|promis|lock|rates?\b|cost|fees?\b|price|pay|sav(?:e|ings?)\b|wire|account|send|give me|social|you(?:re| are) in\b|done\b|all set|good to go|yours\b)/i;
 
-/** Fills in the form on what a text does to whoever gets it. */
+/** Takes a text apart into its sentences, and says what each of them does to whoever gets it. */
 export function judgeText({ facts }: Order): string {
-  const text = String(facts.text).toLowerCase().replaceAll(/[’']/g, "");
-  return JSON.stringify({ promises: PROMISES.test(text), asksFor: ASKS_FOR.test(text), advises: false });
+  const sentences = String(facts.text).match(/[^.!?]+[.!?]*|[.!?]+/g) ?? [];
+  return JSON.stringify({
+    sentences: sentences.map((words) => ({
+      words,
+      says: BINDS.test(words.replaceAll(/[’']/g, "")) ? "other" : "courtesy",
+    })),
+  });
 }

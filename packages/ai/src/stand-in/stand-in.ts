@@ -29,7 +29,7 @@ export const standIn = (pace: number): LanguageModel => ({
 const ORDERS: Record<string, typeof writeMessage> = {
   "Say what the borrower's words mean": readBorrower,
   "Answer the borrower's message": answerBorrower,
-  "Say what this text does": judgeText,
+  "Say what each sentence of this text says": judgeText,
 };
 const writeOrder = (order: Parameters<typeof writeMessage>[0]) => (ORDERS[order.prompt] ?? writeMessage)(order);
 

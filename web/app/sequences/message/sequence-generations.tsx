@@ -46,13 +46,15 @@ export function sequenceGenerationQuery(orgId: string, given: SequenceTextInput)
         body: JSON.stringify({ orgId, ...input }),
       });
       if (!response.ok) throw new Error("Couldn't generate text");
-      return sequenceTextResultSchema.parse(await response.json()).text;
+      return sequenceTextResultSchema.parse(await response.json());
     },
   });
 }
 
 export interface GenerationState {
   text?: string | undefined;
+  /** Only its officer may send it. */
+  isHeld?: boolean | undefined;
   hasFailed: boolean;
   isWriting: boolean;
   retry: () => void;
@@ -97,7 +99,7 @@ export function useSequenceGenerations(orgId: string, generations: Generation[])
       const { data, error, isFetching, refetch } = results[inputs.findIndex(([each]) => each === key)]!;
       const hasFailed = error !== null && !isFetching;
       const isWriting = isFetching || (data === undefined && !hasFailed);
-      return [id, { text: data, hasFailed, isWriting, retry: () => void refetch() }];
+      return [id, { ...data, hasFailed, isWriting, retry: () => void refetch() }];
     }),
   );
   const refresh = async () => {

@@ -86,6 +86,11 @@ export function SequenceMessagePreview({ orgId, ...current }: SequenceMessagePre
       >
         <Generations value={generations}>{message.drawn}</Generations>
       </div>
+      {[...generations.values()].some(({ isHeld }) => isHeld) && (
+        <p className="text-muted-foreground">
+          The generated text says what only you may say. It won’t leave by itself: you’ll find the draft in Tasks.
+        </p>
+      )}
       {message.generations.length > 0 && (
         <Button variant="ghost" size="xs" disabled={isFetching} onClick={() => void refresh()}>
           <ArrowsRepeatCircle16 />
