@@ -27,8 +27,8 @@ export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promis
     entities: [{ kind: "call", callId: call._id }],
     happenedAt: call.startedAt,
   });
-  // Who rings us has answered, whether anybody was there or not.
-  const isAnswer = isInbound || call.terminalStatus === "completed";
+  // Who rings us has answered, whether anybody was there or not. A machine hasn't.
+  const isAnswer = isInbound || (call.terminalStatus === "completed" && !call.answeredBy);
   await noteContact(ctx, loan._id, call.startedAt, isAnswer ? "contacted" : "attempted");
 }
 
