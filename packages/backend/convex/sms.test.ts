@@ -185,6 +185,17 @@ test.each([
   expect(asked).toEqual(times);
 });
 
+test("who has written STOP while we were away has refused all that leaves by itself", async () => {
+  const { backend, company, settle, start, send } = await open();
+  const id = await start(ADA);
+  vi.stubEnv("TELEPHONY_ADDRESS", "https://api.company.example");
+  vi.stubGlobal("fetch", async () => Response.json({ code: 21610 }, { status: 400 }));
+  await send(id, "Good morning");
+  await settle();
+  const refused = await backend.run((ctx) => refusalsAt(ctx, company.orgId, ADA));
+  expect(refused).toMatchObject([{ what: "automatic" }, { what: "texts", isBlocked: true }]);
+});
+
 test("a text that was turned away in the evening is offered again in the morning, too", async () => {
   const { backend, settle, start, send, said } = await open();
   const id = await start(ADA);

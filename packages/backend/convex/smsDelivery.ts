@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { absence } from "./lib/absence";
+import { stop } from "./lib/engagement/hear";
 import type { Permission } from "./lib/engagement/mayContact";
 import { textRefusalAt } from "./lib/engagement/refusals";
 import { shortFileUrl } from "./lib/files/files";
@@ -190,7 +191,17 @@ const vOutcome = v.object({
   status: literals("send", "failed"),
   externalId: v.optional(v.string()),
   reason: v.optional(v.string()),
+  hasOptedOut: v.optional(v.boolean()),
 });
+
+/** The company knows of a STOP that never came here: calls and letters end as well. */
+async function keepOptOut(ctx: MutationCtx, { conversationId }: Doc<"smsMessages">, id: Id<"smsParticipants">) {
+  const [conversation, recipient] = await Promise.all([ctx.db.get(conversationId), ctx.db.get(id)]);
+  if (!conversation || !recipient) return;
+  const { orgId, loanId } = conversation;
+  const wish = { orgId, loanId, what: ["automatic", "texts"], words: "STOP", isBlocked: true } as const;
+  await stop(ctx, [recipient.phoneNumber], wish);
+}
 
 const TOO_BUSY = "The telephone company was too busy to take the message.";
 
@@ -212,9 +223,9 @@ async function outcomesOf(texts: OutgoingText[], ask: "send" | "find") {
   const outcomes = answers.flatMap((answer, index): Outcome[] => {
     const participantId = texts[index]!.participantId as Id<"smsParticipants">;
     if (answer === "unknown" || answer.state === "busy") return [];
-    return answer.state === "accepted"
-      ? [{ participantId, status: "send", externalId: answer.externalId }]
-      : [{ participantId, status: "failed", reason: answer.reason }];
+    if (answer.state === "accepted") return [{ participantId, status: "send", externalId: answer.externalId }];
+    const { reason, hasOptedOut } = answer;
+    return [{ participantId, status: "failed", reason, hasOptedOut }];
   });
   // Whose text may have left must not get it twice.
   return { outcomes, isBusy: isBusy && !answers.includes("unknown") };
@@ -247,6 +258,8 @@ export const settle = internalMutation({
     const isOpen = message?.submissionState === "dispatching" || message?.submissionState === "uncertain";
     if (!message || !isOpen) return;
     const told = outcomes.length > 0 ? await recordOutcomes(ctx, message, outcomes) : message;
+    for (const { participantId, hasOptedOut } of outcomes)
+      if (hasOptedOut) await keepOptOut(ctx, message, participantId);
     const { submissionState } = told;
     if (isBusy && (await offerAgain(ctx, told))) return;
     if (isBusy) await recordOutcomes(ctx, told, await turnedAway(ctx, told));

@@ -24,7 +24,7 @@ export type Missed = Absence & { known: string[] };
 
 export type HandedOver =
   | { state: "accepted"; externalId: string }
-  | { state: "refused"; reason: string }
+  | { state: "refused"; reason: string; hasOptedOut?: boolean }
   /** It wasn't taken, and may be offered again soon. */
   | { state: "busy" };
 
@@ -42,6 +42,8 @@ export interface MessagesPartner {
 
 const LONGEST_ANSWER = 15_000;
 const DAY = 86_400_000;
+/** Somebody has written STOP to this number, whether we have heard it or not. */
+const OPTED_OUT = 21_610;
 /** So long a text may take to show up in the company's list. */
 const UNTIL_LISTED = 60_000;
 
@@ -73,7 +75,7 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       if (response.status === 401) return { state: "refused", reason: LOGIN_REFUSED };
       if (!response.ok) {
         const reason = textRefusal(answer.code) ?? answer.message ?? "The telephone company refused the message.";
-        return { state: "refused", reason };
+        return { state: "refused", reason, ...(answer.code === OPTED_OUT && { hasOptedOut: true }) };
       }
       if (!answer.sid) throw new Error("The telephone company didn't name the message.");
       return { state: "accepted", externalId: answer.sid };

@@ -105,6 +105,7 @@ export interface Outcome {
   status: Status;
   externalId?: string;
   reason?: string;
+  hasOptedOut?: boolean | undefined;
 }
 
 /** Writes down what is known of the copies, and what that makes of the whole message. */
