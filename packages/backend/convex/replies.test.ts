@@ -178,6 +178,7 @@ const MAILS: [subject: string, message: string, refuses: string[]][] = [
   ["Re: silence 2", "Unsubscribe", ["automatic", "letters"]],
   ["unsubscribe", "", ["automatic", "letters"]],
   ["Re: silence 2", "Remove me from this list.\n\nOn Monday, Nora wrote:\n> Rates", ["automatic", "letters"]],
+  ["Re: silence 2", "> Rates\n\nTake me off your list", ["automatic", "letters"]],
   ["Pay stubs", "Here are my pay stubs.\n\nAda's Bakery\nManage preferences | Unsubscribe", []],
   ["Pay stubs", "Here are my pay stubs.\n\nReply STOP to unsubscribe from our messages.", []],
   ["Re: Stop renting", "", []],

@@ -9,7 +9,7 @@ import { internalAction, internalMutation, internalQuery } from "./lib/functions
 import { agentOptionsOf } from "./lib/organization/agentOptions";
 import { firstRows } from "./lib/paging";
 import { messagesOf } from "./lib/messages/latest";
-import { ownTextOf } from "./lib/sequences/answers";
+import { textOf } from "./lib/sequences/answers";
 import { languageModel } from "./partners/languageModel";
 
 // Has a language model read what people answer, before anything else leaves to them by itself.
@@ -35,7 +35,7 @@ export const open = internalQuery({
     const latest = before ? await messagesOf(ctx, before.conversationId).take(TOLD) : [];
     const own = latest.filter(({ participantId }) => participantId === before?.participantId);
     const said = own.toReversed().map(({ body = "" }) => body);
-    return { rules: await agentOptionsOf(ctx, orgId), reply: { medium, subject, said, words: ownTextOf(reply) } };
+    return { rules: await agentOptionsOf(ctx, orgId), reply: { medium, subject, said, words: textOf(reply.words) } };
   },
 });
 
@@ -56,7 +56,7 @@ export const read = internalAction({
 
 const vMeaning = v.object({
   refuses: v.array(literals(...REFUSABLE)),
-  isStranger: v.boolean(),
+  writer: literals("borrower", "stranger", "unclear"),
   answeredBy: literals("nobody", "assistant", "officer"),
 });
 

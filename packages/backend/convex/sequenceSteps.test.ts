@@ -5,6 +5,7 @@ import { api, internal } from "./_generated/api";
 import { endDial } from "./lib/calls/dials";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { addOrganization, letAgentAnswer, memberChanges, startBackend } from "./lib/fixture.support";
+import { insertPerson } from "./lib/loan/loanPeople";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -114,7 +115,7 @@ async function openTalk() {
 /** The model has read what was said last, and finds nothing in it that the agent couldn't answer. */
 async function findHarmless(backend: Place["backend"]) {
   const { _id: replyId, words } = (await backend.run((ctx) => ctx.db.query("unreadReplies").first()))!;
-  const meaning = { refuses: [], isStranger: false, answeredBy: "assistant" as const };
+  const meaning = { refuses: [], writer: "unclear" as const, answeredBy: "assistant" as const };
   await backend.mutation(internal.replies.settle, { replyId, count: words.length, meaning });
 }
 
@@ -281,6 +282,8 @@ test.each([
   if (connects) await backend.mutation(internal.telephony.participantChanged, answer);
   await backend.mutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "completed", at });
   expect(await run(runId)).toMatchObject({ status });
+  const salesMilestone = status === "completed" ? "contacted" : "attempted";
+  expect(await backend.run((ctx) => ctx.db.get(loanId))).toMatchObject({ salesMilestone });
 });
 
 test.each<[string, OutboundSequenceStep, number]>([
@@ -867,6 +870,21 @@ test.each([
   await backend.run(async (ctx) => ctx.db.patch((await ctx.db.query("loanPeople").first())!._id, { mobilePhone }));
   await settle();
   expect([await state(), Date.now() >= NOW + 23 * HOUR]).toEqual([becomes, true]);
+});
+
+test.each([
+  ["+18045550177", /^Leo, thanks/],
+  [ADA, /^Thanks/],
+])("the agent calls whoever writes from %s by their own name, or by none", async (from, answer) => {
+  const { backend, loanId, settle, sent } = await openTalk();
+  await backend.run(async (ctx) => {
+    const loan = (await ctx.db.get(loanId))!;
+    const borrower = { borrowerPairId: "1", isPrimary: false };
+    await insertPerson(ctx, loan, { firstName: "Leo", mobilePhone: from, borrower }, 1);
+  });
+  await backend.mutation(internal.smsDelivery.receiveSms, { from, to: NORA, body: "Who?", externalId: "1" });
+  await settle();
+  expect((await sent(DAY)).map(([, what]) => what)).toContainEqual(expect.stringMatching(answer));
 });
 
 test("a sequence waits while the agent answers what was said to it", async () => {

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { Medium } from "./opt-out";
 import { type Meaning, readReply } from "./read-reply";
 
-const form = { refuses: [] as string[], namesOtherWay: false, wrongPerson: false, answeredBy: "assistant" };
+const form = { refuses: [] as string[], namesOtherWay: false, writer: "unclear", answeredBy: "assistant" };
 
 const read = (answer: string, medium: Medium = "sms") => {
   const model: LanguageModel = {
@@ -29,9 +29,9 @@ test.each<[string, Partial<typeof form>, Medium, Partial<Meaning>]>([
   ["letters, where text works", { refuses: ["letters"], namesOtherWay: true }, "email", { refuses: ["letters"] }],
   [
     "a wrong number",
-    { refuses: ["everything"], wrongPerson: true },
+    { refuses: ["everything"], writer: "stranger" },
     "sms",
-    { refuses: ["texts", "calls"], isStranger: true },
+    { refuses: ["texts", "calls"], writer: "stranger" },
   ],
 ])("somebody refuses %s", async (_name, told, medium, meaning) => {
   expect(await read(JSON.stringify({ ...form, ...told }), medium)).toMatchObject(meaning);

@@ -2,7 +2,6 @@ import type { LanguageModel } from "@velto/ai/model";
 import { writeJson } from "@velto/ai/write-text";
 import { type BusinessHours, formatBusinessHours, isOpenAt } from "@velto/definitions/business-hours";
 import * as z from "zod/mini";
-import type { SequenceLoanContext } from "./sequence-text";
 import { checkUnread } from "./unread-text";
 
 const form = z.object({ text: z.string().check(z.trim(), z.minLength(1)), isSettled: z.boolean() });
@@ -14,6 +13,7 @@ const INSTRUCTIONS = [
   "Name no rate, amount, date, figure or link, promise no approval and no price, and ask for no money and no personal data.",
   "Asked when somebody can be reached, give organization.businessHours word for word. Offer no call outside of them, and none at once while organization.isOpen is false.",
   "Write in the language of the borrower's message. Asked whether a person writes, say that an assistant does.",
+  "Call them by borrower.firstName, and by no name where it is missing.",
   "Use one to three short, friendly sentences of plain text, without a signature.",
   `Give one JSON object and nothing else: "text" is the answer, "isSettled" is false when somebody still has to find out, do or say something after it, and true when nothing is left to do.`,
 ].join("\n");
@@ -21,7 +21,8 @@ const INSTRUCTIONS = [
 const PATIENCE = 60_000;
 
 interface Talk {
-  loan: SequenceLoanContext;
+  /** Who writes for which company, and to whom. */
+  facts: Readonly<Record<string, unknown>>;
   /** What was written before, the oldest first. */
   said: readonly string[];
   answer: string;
@@ -32,7 +33,7 @@ interface Talk {
 /** What the agent writes back to a borrower who answered a sequence. Fails when it has nothing to say, or says too much. */
 export async function writeAnswer(
   model: LanguageModel,
-  { loan, said, answer, hours }: Talk,
+  { facts, said, answer, hours }: Talk,
   now: number,
 ): Promise<WrittenAnswer> {
   const open = formatBusinessHours(hours);
@@ -40,7 +41,7 @@ export async function writeAnswer(
     instructions: INSTRUCTIONS,
     prompt: "Answer the borrower's message",
     facts: {
-      ...loan,
+      ...facts,
       "organization.businessHours": open,
       "organization.isOpen": isOpenAt(hours, now),
       "officer.messages": said,
@@ -50,5 +51,5 @@ export async function writeAnswer(
     patience: PATIENCE,
   });
   const { text, isSettled } = form.parse(written);
-  return { text: await checkUnread(model, text, said, open), isSettled };
+  return { text: await checkUnread(model, text, [...said, open]), isSettled };
 }

@@ -2,11 +2,11 @@ import type { TextOrder } from "../write-text";
 
 type Order = Pick<TextOrder, "prompt" | "facts">;
 
-/** In letters, the greeting stands above what they say, and signatures and footers below. */
+/** In letters, the greeting and what they quote may stand above what they say, and signatures and footers below. */
 function wordsOf({ facts }: Order): string {
   const text = ((facts["borrower.message"] as string | undefined) ?? "").toLowerCase().replaceAll(/[’']/g, "").trim();
   const paragraphs = text.split(/\n\s*\n/);
-  return paragraphs.find((paragraph) => !/^(?:hi|hello|hey|dear)\b.{0,30}$/.test(paragraph)) ?? text;
+  return paragraphs.find((paragraph) => !/^(?:>|(?:hi|hello|hey|dear)\b.{0,30}$)/.test(paragraph)) ?? text;
 }
 
 /** Somebody who can't talk now still wants to hear from us. */
@@ -27,6 +27,7 @@ const EVERYTHING = new RegExp(
     "(?:i )?(?:revoke|withdraw) my consent(?: to be contacted)?|end these [a-z]+|no (?:deseo|quiero) recibir [a-záéíóú ]+",
   ].join("|")})(?: (?:please|pls|thanks|now))*[^a-z]*$`,
 );
+const BORROWER = /\b(?:my|our) (?:loan|house|home|mortgage|refinance|application|offer)\b/;
 const STRANGER = /\bwrong (?:number|person)\b|\bn[uú]mero equivocado\b|\bnew number now\b/;
 
 /** Every word of it is known, so that nothing else can be meant. */
@@ -55,11 +56,11 @@ export function readBorrower(order: Order): string {
   const form = {
     refuses: [] as string[],
     namesOtherWay: false,
-    wrongPerson: STRANGER.test(words),
+    writer: STRANGER.test(words) ? "stranger" : BORROWER.test(words) ? "borrower" : "unclear",
     answeredBy: "officer",
   };
   if (AUTOMATIC.test(words)) return JSON.stringify({ ...form, answeredBy: "nobody" });
-  if (form.wrongPerson) return JSON.stringify(form);
+  if (form.writer === "stranger") return JSON.stringify(form);
   if (EVERYTHING.test(words)) return JSON.stringify({ ...form, refuses: ["everything"] });
   const refused = [...words.matchAll(REFUSES)].map(([, what]) => WAYS[what!] ?? "texts");
   if (refused.length > 0 && !NOT_NOW.test(words))
@@ -68,7 +69,7 @@ export function readBorrower(order: Order): string {
 }
 
 export function answerBorrower({ facts }: Order): string {
-  const name = facts["primaryBorrower.firstName"] as string | undefined;
+  const name = facts["borrower.firstName"] as string | undefined;
   const isThanks = /^\W*(?:thanks|thank you)\b/i.test((facts["borrower.message"] as string | undefined) ?? "");
   const hours = facts["organization.businessHours"];
   const asksHours = /\b(?:hours|open)\b/i.test((facts["borrower.message"] as string | undefined) ?? "");

@@ -3,10 +3,11 @@ import { type Meaning, UNCLEAR } from "@velto/sequences/read-reply";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { peopleAt, wayOf } from "../loan/loanPeople";
+import { noteAnswer, peopleAt, wayOf } from "../loan/loanPeople";
+import { ownWords } from "../messages/letterText";
 import { agentOptionsOf } from "../organization/agentOptions";
 import { without } from "../rows";
-import { endRefusedRuns, followReply, ownTextOf } from "../sequences/answers";
+import { endRefusedRuns, followReply, textOf } from "../sequences/answers";
 import { refusalsAt, refuse, welcome } from "./refusals";
 
 // What people say about hearing from us. The words that the law names count at once; a language model reads the rest, and
@@ -90,10 +91,14 @@ export async function understand(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   const { orgId, from, addressee, loanId } = reply;
   // The agent doesn't speak with whom nobody knows.
   const meaning: Meaning = addressee && told.answeredBy === "assistant" ? UNCLEAR : told;
-  const { refuses: what, isStranger, answeredBy } = meaning;
+  const { refuses: what, writer, answeredBy } = meaning;
+  // "Who is this?" proves nobody's number.
+  if (loanId && writer === "borrower") await noteAnswer(ctx, loanId, from);
   // A telephone or mail program has answered by itself.
   if (what.length === 0 && answeredBy === "nobody") return;
-  const wish = { orgId, what, words: ownTextOf(reply), loanId, ...(isStranger && { isStranger }) };
+  const text = textOf(reply.words);
+  const words = ownWords(text) || text;
+  const wish = { orgId, what, words, loanId, ...(writer === "stranger" && { isStranger: true as const }) };
   for (const way of what.length === 0 ? [] : addressee ? [from, addressee] : [from])
     await refuse(ctx, { ...wish, way });
   const loan = loanId && (await ctx.db.get(loanId));

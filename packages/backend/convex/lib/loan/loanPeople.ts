@@ -39,11 +39,11 @@ type Unproven = NonNullable<Person["unproven"]>;
 export const unprovenWays = ({ email, mobilePhone }: Ways): Unproven =>
   [email, mobilePhone].flatMap((way) => (way ? [{ way: wayOf(way) }] : []));
 
-/** Whether only a form says that this person is at a number or address. Who has answered from there by then has it. */
-export const isUnproven = ({ unproven = [] }: Person, at: string, by = Infinity): boolean =>
-  unproven.some(({ way, answeredAt = Infinity }) => way === wayOf(at) && answeredAt >= by);
+/** Whether only a form says that this person is at a number or address. */
+export const isUnproven = ({ unproven = [] }: Person, at: string): boolean =>
+  unproven.some(({ way, answeredAt }) => way === wayOf(at) && answeredAt === undefined);
 
-/** Somebody answers from a number or address that came with a lead. */
+/** Whoever was meant answers from a number or address that came with a lead. */
 export async function noteAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, from: string): Promise<void> {
   const way = wayOf(from);
   for (const { _id, unproven } of await peopleOf(ctx, loanId)) {

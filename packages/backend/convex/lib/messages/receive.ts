@@ -5,7 +5,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { arrivalAt } from "../calls/parties";
 import { hear } from "../engagement/hear";
 import { recordActivity } from "../loan/activity";
-import { noteAnswer, personWith } from "../loan/loanPeople";
+import { personWith } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { notify } from "../notifications/notify";
 import { cutText } from "../text";
@@ -145,7 +145,6 @@ async function writeIntoLog(
   message: Doc<"smsMessages">,
   { phoneNumber, name }: Doc<"smsParticipants">,
 ): Promise<void> {
-  await noteAnswer(ctx, loan._id, phoneNumber);
   const person = await personWith(ctx, loan._id, phoneNumber);
   await recordActivity(ctx, {
     loan,

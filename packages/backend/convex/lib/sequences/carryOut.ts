@@ -198,7 +198,7 @@ async function execute(
   if (step.type === "email") refuseOpenTags(step.subject);
   const officer = (await officerOf(ctx, loan)) ?? fail("The loan has no loan officer.");
   const to = step.type === "sms" ? primary.mobilePhone : primary.email;
-  const facts = await loanFacts(ctx, loan, officer, { to });
+  const facts = await loanFacts(ctx, loan, officer, to);
   const { content, generations } = findGenerations(parseMessage(step.body), {
     channel: step.type,
     loan: facts,

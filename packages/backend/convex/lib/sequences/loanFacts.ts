@@ -82,37 +82,37 @@ async function factsOfLead(ctx: QueryCtx, { _id }: Loan): Promise<Facts> {
   return lead?.facts ?? {};
 }
 
-interface Reader {
-  /** The number or address that the message goes to. */
-  to: string | undefined;
-  /** An answer from there proves who it is when it came before this. */
-  by?: number;
-}
-
-/** What a message may say about a loan to whoever reads it, and a little more for those that are written for it. */
-export async function loanFacts(
+/** Who writes, and for whom. */
+export async function officerFacts(
   ctx: QueryCtx,
   loan: Loan,
   officer: Doc<"organizationMemberships">,
-  { to = "", by }: Reader,
 ): Promise<SequenceLoanContext> {
-  const people = await peopleOf(ctx, loan._id);
-  const [facts, user, organization, source] = await Promise.all([
-    people.some((person) => isUnproven(person, to, by)) ? factsOfLead(ctx, loan) : factsOfLoan(ctx, loan),
+  const [user, organization, source] = await Promise.all([
     ctx.db.get(officer.userId),
     ctx.db.get(loan.orgId),
     loan.leadSourceId ? ctx.db.get(loan.leadSourceId) : null,
   ]);
-  return {
-    ...facts,
-    ...known({
-      "assignedLoanOfficer.firstName": user?.firstName,
-      "assignedLoanOfficer.lastName": user?.lastName,
-      "emailSender.email": user?.email,
-      "emailSender.firstName": user?.firstName,
-      "emailSender.lastName": user?.lastName,
-      "leadProvider.name": source?.name,
-      "organization.name": organization?.name,
-    }),
-  };
+  return known({
+    "assignedLoanOfficer.firstName": user?.firstName,
+    "assignedLoanOfficer.lastName": user?.lastName,
+    "emailSender.email": user?.email,
+    "emailSender.firstName": user?.firstName,
+    "emailSender.lastName": user?.lastName,
+    "leadProvider.name": source?.name,
+    "organization.name": organization?.name,
+  });
+}
+
+/** What a message may say about a loan to whoever reads it at this number or address. */
+export async function loanFacts(
+  ctx: QueryCtx,
+  loan: Loan,
+  officer: Doc<"organizationMemberships">,
+  to = "",
+): Promise<SequenceLoanContext> {
+  const people = await peopleOf(ctx, loan._id);
+  const isDoubted = people.some((person) => isUnproven(person, to));
+  const facts = await (isDoubted ? factsOfLead(ctx, loan) : factsOfLoan(ctx, loan));
+  return { ...facts, ...(await officerFacts(ctx, loan, officer)) };
 }
