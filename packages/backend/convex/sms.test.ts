@@ -735,6 +735,17 @@ test("only files of one's own go out", async () => {
   await expect(send(id, "b", { attachments: [foreign] })).rejects.toThrow("Upload the file again.");
 });
 
+test("who comes back with another loan writes about that one", async () => {
+  const { backend, company, loanId, receive } = await open();
+  await receive(ADA, "Thank you for everything!");
+  await backend.run((ctx) => ctx.db.patch(loanId, { closedAt: Date.now() }));
+  const { _id: next } = await company.addLoan({ officer: "Nora" });
+  await receive(ADA, "We found another house!");
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  const told = log.filter(({ event }) => event.kind === "messaged").map((entry) => entry.loanId);
+  expect(told).toEqual([loanId, next]);
+});
+
 test("a word in the text says what comes back", async () => {
   const { nora, settle, start, send, row } = await open();
   const id = await start(ADA);

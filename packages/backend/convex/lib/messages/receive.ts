@@ -93,7 +93,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   });
   const about = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? undefined;
   // Of several people who were written to at once, each may stand on a loan of their own.
-  const isAbout = conversation.recipientKey === from || (about && (await personWith(ctx, about._id, from)));
+  const isAbout = conversation.recipientKey !== from && about && (await personWith(ctx, about._id, from));
   const loan = (isAbout ? about : undefined) ?? arrival.loan ?? about;
   if (loan) await writeIntoLog(ctx, loan, message, sender);
   const before = await messagesOf(ctx, conversation._id)
