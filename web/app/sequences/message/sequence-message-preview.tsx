@@ -88,7 +88,8 @@ export function SequenceMessagePreview({ orgId, ...current }: SequenceMessagePre
       </div>
       {[...generations.values()].some(({ isHeld }) => isHeld) && (
         <p className="text-muted-foreground">
-          The generated text says what only you may say. It won’t leave by itself: you’ll find the draft in Tasks.
+          The generated text says what only a loan officer may say. It won’t leave by itself: the officer gets the draft
+          in Tasks.
         </p>
       )}
       {message.generations.length > 0 && (
