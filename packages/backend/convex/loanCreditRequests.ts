@@ -182,7 +182,8 @@ export const send = internalAction({
     if (found?.outcome !== "running") return null;
     const order = readyOrder(found.order);
     if (order) return takeAnswer(ctx, id, () => creditAgency().place(id, order));
-    await ctx.runMutation(internal.loanCreditRequests.settle, { id, report: null });
+    const refusal = "Nothing was ordered: the login for the agency is gone. Enter it again.";
+    await ctx.runMutation(internal.loanCreditRequests.settle, { id, report: null, refusal });
     return null;
   },
 });

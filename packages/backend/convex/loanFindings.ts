@@ -418,6 +418,8 @@ export const keepSubmission = internalMutation({
   handler: (ctx, { id, qualification }) => ctx.db.patch(id, { qualification }),
 });
 
+const NOT_SUBMITTED = "Nothing was submitted: the loan's terms contradict each other, or the connection is gone.";
+
 export const submit = internalAction({
   args: vRun,
   handler: async (ctx, { id }): Promise<null> => {
@@ -426,7 +428,10 @@ export const submit = internalAction({
     const order = openSubmission(found);
     const qualification = found.found?.qualification;
     if (order) await ctx.runMutation(internal.loanFindings.keepSubmission, { id, qualification });
-    return takeAnswer(ctx, id, async () => order && underwritingAgency().place(id, order));
+    return takeAnswer(ctx, id, async () => {
+      if (!order) throw new OrderRefusal(NOT_SUBMITTED);
+      return underwritingAgency().place(id, order);
+    });
   },
 });
 
