@@ -109,6 +109,15 @@ test("a letter to two members is in both inboxes, and counts as one answer", asy
   expect(await told()).toBe(1);
   await report({ letter: { ...letter, id: "letter 2" }, accountId: second });
   expect(await told(), "said again").toBe(2);
+
+  const write = (id: string, subject: string) => {
+    const sent = { ...letter, id, subject, from: { address: "nora@mail.example" }, to: [letter.from] };
+    return report({ letter: sent, accountId: second });
+  };
+  await write("letter 3", "Tennis on Sunday?");
+  expect(await told(), "to a friend who is a colleague's borrower").toBe(2);
+  await write("letter 4", "Re: Rates");
+  expect(await told()).toBe(3);
 });
 
 test("of a couple with one address, whoever signs has written", async () => {
