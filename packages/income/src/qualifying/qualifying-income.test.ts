@@ -177,6 +177,11 @@ describe("self-employment", () => {
     expect(income.reviewReasons).toHaveLength(reasons);
   });
 
+  test("what another form has left behind doesn't lower a sole proprietor's income", () => {
+    const taxYears = [year({ netProfitOrOrdinaryIncome: 62_000, mealsAndTravel: 2000, shortTermDebt: 9000 })];
+    expect(calculate({ ...business, taxYears }, "du").monthlyAmount).toBe(5000);
+  });
+
   test("ownership, empty years and other forms", () => {
     const [before, latest] = business.taxYears as [SelfEmploymentTaxYear, SelfEmploymentTaxYear];
     const status = (taxYears: SelfEmploymentTaxYear[]) => calculate({ ...business, taxYears }, "du").status;

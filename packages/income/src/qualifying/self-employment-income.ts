@@ -29,16 +29,17 @@ export function adjustedSelfEmploymentAnnualIncome(taxForm: BusinessTaxForm, yea
     year.casualtyLoss +
     year.nonRecurringLoss -
     year.nonRecurringIncome -
-    year.mealsAndTravel -
-    year.shortTermDebt;
+    year.mealsAndTravel;
+  // A sole proprietor's return has no balance sheet, and the page no field for what an earlier form has left here.
+  const sharedCashFlow = (cashFlow - year.shortTermDebt) * share;
   switch (taxForm) {
     case "schedule_c":
       return cashFlow + year.homeOffice;
     case "form_1065":
-      return year.guaranteedPayments + cashFlow * share;
+      return year.guaranteedPayments + sharedCashFlow;
     case "form_1120s":
     case "form_1120":
-      return year.officerCompensation + cashFlow * share;
+      return year.officerCompensation + sharedCashFlow;
   }
 }
 

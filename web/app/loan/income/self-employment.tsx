@@ -54,7 +54,7 @@ const commonFields: readonly Figure[] = [
 ];
 const SHARED: readonly Figure[] = ["distributions", "mealsAndTravel", "shortTermDebt"];
 const fieldsForForm: Record<BusinessTaxForm, readonly Figure[]> = {
-  schedule_c: ["homeOffice"],
+  schedule_c: ["homeOffice", "mealsAndTravel"],
   form_1065: ["guaranteedPayments", ...SHARED],
   form_1120s: ["officerCompensation", ...SHARED],
   form_1120: ["officerCompensation", ...SHARED],
