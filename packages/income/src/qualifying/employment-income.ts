@@ -1,6 +1,6 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, finiteOrZero, shortfall } from "./amounts";
-import { getHistoryMonths, getMonthsElapsed, getMonthsPaid } from "./income-dates";
+import { getHistoryMonths, getMonthsElapsed, getMonthsPaid, getMonthsWorked } from "./income-dates";
 import { awaitedYear, documentedYears } from "./income-years";
 import { resolveIncomePolicy } from "./income-policy";
 import {
@@ -30,21 +30,24 @@ export function calculateEmploymentIncome(input: QualifyingIncomeInput<Employmen
 
   const ytdVariable = VARIABLE_TYPES.reduce((sum, type) => sum + finiteOrZero(ytd[type]), 0);
   // To the cent: pay that is all commission and tips must not exceed its own sum by a binary fraction.
-  if (roundToCent(ytdVariable - ytd.gross) > 0)
+  const ytdBase = roundToCent(ytd.gross - ytdVariable);
+  if (ytdBase < 0)
     return withoutIncome(policy, "draft", "Year-to-date income categories cannot exceed year-to-date gross earnings.");
 
-  const base = baseIncome(input, { ytdBase: Math.max(0, ytd.gross - ytdVariable), monthsElapsed, historyMonths });
+  const base = baseIncome(input, { ytdBase, monthsElapsed, historyMonths });
   const components = [{ type: "base", amount: roundToCent(Math.max(0, base.amount)) }];
   const reasons = [...base.reviewReasons];
   const rationale = base.rationale ? [base.rationale] : [];
 
   const priorAmounts = priorYears.map((year) => getPriorVariableAmounts(draft, year));
+  const priorMonths = priorYears.map(({ year }) => getMonthsWorked(year, draft.employerStartDate));
   for (const type of VARIABLE_TYPES) {
     const { amount, reviewReason } = calculateVariableComponent({
       current: finiteOrZero(ytd[type]),
       historyMonths,
       monthsElapsed,
       prior: priorAmounts.map((amounts) => amounts[type]),
+      priorMonths,
       program,
       type,
     });
@@ -100,14 +103,15 @@ function variableHourlyBase(
   const annualBase = expectedAnnualBase(draft);
   const awaited = awaitedYear(draft.priorYears);
   const priorYears = documentedYears(draft.priorYears).filter((year) => year !== awaited);
-  const priorBases = priorYears.map(({ breakdown, gross }) =>
-    breakdown ? finiteOrZero(breakdown.base) : Math.min(finiteOrZero(gross), annualBase),
+  const monthsWorked = priorYears.map(({ year }) => getMonthsWorked(year, draft.employerStartDate));
+  const priorBases = priorYears.map(({ breakdown, gross }, index) =>
+    breakdown ? finiteOrZero(breakdown.base) : Math.min(finiteOrZero(gross), (annualBase * monthsWorked[index]!) / 12),
   );
   const priorSum = priorBases.reduce((sum, amount) => sum + amount, 0);
-  const priorMonths = 12 * priorBases.length;
+  const priorMonths = monthsWorked.reduce((sum, months) => sum + months, 0);
   const average = (ytdBase + priorSum) / (monthsElapsed + priorMonths);
   const earned = ytdBase / monthsElapsed;
-  const decline = shortfall((priorBases[0] ?? 0) / 12, earned);
+  const decline = shortfall((priorBases[0] ?? 0) / (monthsWorked[0] ?? 12), earned);
 
   const reviewReasons = awaited ? [`The earnings of ${awaited.year} are missing.`] : [];
   let amount = average;
