@@ -193,14 +193,17 @@ test.each([
     amountCents: 3600_00 / dates.length,
     ...(dueDate && { dueDate }),
   }));
-  const { charges } = housingChargesOf(
-    { purpose: { kind }, escrowElection: "all", lienPriorityType },
-    { monthlyInsurance: 100, monthlyTax: 300 },
-    { propertyTaxInstallments },
-    { anticipatedClosingDate: "2026-04-10" },
-    0,
-  );
-  expect(charges.map(({ amountCents }) => amountCents)).toEqual(amounts);
+  // Whoever closes in April pays first in June.
+  for (const anticipatedClosingDate of ["2026-04-01", "2026-04-10"]) {
+    const { charges } = housingChargesOf(
+      { purpose: { kind }, escrowElection: "all", lienPriorityType },
+      { monthlyInsurance: 100, monthlyTax: 300 },
+      { propertyTaxInstallments },
+      { anticipatedClosingDate },
+      0,
+    );
+    expect(charges.map(({ amountCents }) => amountCents)).toEqual(amounts);
+  }
 });
 
 describe("housing costs", () => {

@@ -78,7 +78,8 @@ export function housingChargesOf(
   if (dated.length === 0 || dated.length < installments.length) return derived;
 
   const closing = resolveAnticipatedClosingDate(loan, at);
-  const firstPayment = monthOf(closing) + (closing.endsWith("-01") ? 1 : 2);
+  // Interest is paid at the closing up to the end of its month, and afterwards a month late.
+  const firstPayment = monthOf(closing) + 2;
   const paidUntil = addCalendarDays(closing, PAID_AT_CLOSING_DAYS);
   const due = dated.map(({ amountCents, dueDate }) => ({ amountCents, date: nextDue(dueDate, closing) }));
   const isPaid = ({ date }: { date: string }) => date <= paidUntil;
