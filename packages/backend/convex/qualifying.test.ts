@@ -52,7 +52,10 @@ async function openLoan() {
     setProgram: (family: "va") => backend.run((ctx) => ctx.db.patch(scenarioId, { program: { family } })),
     changeHome,
     house,
-    earn: (dollars: number, value: "Base" | "RealEstateOwnedGrossRentalIncome" = "Base") =>
+    earn: (
+      dollars: number,
+      value: "Base" | "NonBorrowerHouseholdIncome" | "RealEstateOwnedGrossRentalIncome" = "Base",
+    ) =>
       nora.mutation(api.loanIncomes.insert, {
         loanKey,
         personId,
@@ -196,6 +199,7 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
       await change({ proposedPropertyUsageType: { value: "SecondHome" } });
     },
   ],
+  ["the income of a daughter who lives with them", 25.23, async ({ earn }) => earn(4000, "NonBorrowerHouseholdIncome")],
   [
     "an old home that is left",
     25.23,
@@ -321,4 +325,7 @@ test("a second mortgage that a refinance pays off burdens the home no longer", a
   await owe(400, "HELOC");
   await owe(300, "HELOC", { isBeingPaidOff: true });
   expect(await otherLiens()).toBe(250_000_00);
+  // Somebody else pays this one.
+  await owe(200, "HELOC", { isExcluded: true });
+  expect(await otherLiens()).toBe(500_000_00);
 });

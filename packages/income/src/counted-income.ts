@@ -5,15 +5,21 @@ interface Income {
   monthlyAmountCents?: number | undefined;
 }
 
-/** Rents as the tenants pay them. A quarter stands for empty months and repairs, with every agency. */
+/** Rents as the tenants pay them. */
 const GROSS_RENTS = ["ProposedGrossRentForSubjectProperty", "RealEstateOwnedGrossRentalIncome"];
-export const GROSS_RENT_PERCENT = 75;
 
 export const isGrossRent = ({ incomeType }: Income): boolean => GROSS_RENTS.includes(incomeType.value);
+
+/** Of a rent a quarter stands for empty months and repairs, with every agency. Who doesn't sign the loan doesn't owe it. */
+export function countedPercent(income: Income): number {
+  if (isGrossRent(income)) return 75;
+  return income.incomeType.value === "NonBorrowerHouseholdIncome" ? 0 : 100;
+}
 
 /** What an income adds to the others. Losses are written as plain amounts, by members and by most files. */
 export function countedCents(income: Income): number {
   const { incomeType, monthlyAmountCents: cents = 0 } = income;
-  if (isGrossRent(income)) return percentOfCents(cents, GROSS_RENT_PERCENT);
-  return incomeType.value === "SelfEmploymentLoss" ? 0 - Math.abs(cents) : cents;
+  return incomeType.value === "SelfEmploymentLoss"
+    ? 0 - Math.abs(cents)
+    : percentOfCents(cents, countedPercent(income));
 }
