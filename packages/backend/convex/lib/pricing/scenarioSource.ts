@@ -160,8 +160,8 @@ function currentIncomes(
 }
 
 /**
- * What else the property secures after closing: a refinance leaves junior liens in place, a second lien leaves the first
- * mortgage. A buyer's debts rest on other homes, but for what is borrowed together with the loan.
+ * What else the property secures after closing, whoever pays for it: a refinance leaves junior liens in place, a second lien
+ * leaves the first mortgage. A buyer's debts rest on other homes, but for what is borrowed together with the loan.
  */
 function liensOf(
   { subjectPropertyId }: Doc<"newLoans">,
@@ -170,7 +170,7 @@ function liensOf(
 ) {
   const types = lienPriorityType === "SecondLien" ? [...MORTGAGES, ...JUNIOR_LIENS] : JUNIOR_LIENS;
   const staying = liabilities.filter(
-    ({ type, isExcluded, homeId }) => types.includes(type) && !isExcluded && homeId === subjectPropertyId,
+    ({ type, isBeingPaidOff, homeId }) => types.includes(type) && !isBeingPaidOff && homeId === subjectPropertyId,
   );
   // Help with the down payment often asks for no payments, and is a lien all the same.
   const added = liabilities.filter(({ closesWithLoan, isBeingPaidOff }) => closesWithLoan && !isBeingPaidOff);
