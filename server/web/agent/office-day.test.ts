@@ -147,6 +147,12 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
     /"toCheck":"This changes the loan type to VA. Check that the borrower qualifies./,
     { product: "VA 30 Year Fixed" },
   ],
+  [
+    "What are the fixed rates of LAK-018?",
+    "list_loan_rate_options",
+    /Several products are named so: /,
+    { product: "year fixed" },
+  ],
   ["What has changed on LAK-018 lately?", "read_log", /Base Loan Amount: \$512,500 → \$517,500/],
   ["What did we change on LAK-018 on the first day?", "read_log", /Nothing stands in the log/, { to: day(-400) }],
   [

@@ -131,9 +131,15 @@ const namesOf = (products: Product[]) =>
 
 function productNamed(products: Product[], wanted: string): Product {
   const isNamed = ({ name }: Product) => name.toLowerCase() === wanted.trim().toLowerCase();
-  const product = products.find(isNamed) ?? products.find(({ name }) => holdsTyped([name], wanted));
-  if (!product) throw new ToolError(`There is no product "${wanted}". There are: ${namesOf(products)}.`);
-  return product;
+  const alike = products.filter(({ name }) => holdsTyped([name], wanted));
+  // "30 Year Fixed" is a part of many names, and each has rates of its own.
+  const product = products.find(isNamed) ?? (alike.length === 1 ? alike[0] : undefined);
+  if (product) return product;
+  throw new ToolError(
+    alike.length === 0
+      ? `There is no product "${wanted}". There are: ${namesOf(products)}.`
+      : `Several products are named so: ${namesOf(alike)}. Ask for one by its whole name.`,
+  );
 }
 
 /** A negative cost is paid to the borrower. */
