@@ -90,6 +90,10 @@ test("a colleague's borrower is nobody until they write or call by themselves, a
     }),
   );
   expect(met).toEqual([["Ada Thornquist"], []]);
+
+  await backend.run((ctx) => refuse(ctx, { orgId: company.orgId, way: ADA, what: ["texts"], words: "No" }));
+  const several = caleb.mutation(api.sms.create, { recipients: [ADA, "+16145550177"] });
+  await expect(several).rejects.toThrow("(804) 555-0101 has opted out");
 });
 
 test("of many who name one number, the longest known is called by their name", async () => {

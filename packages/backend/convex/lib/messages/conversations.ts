@@ -91,7 +91,8 @@ export async function refusal(
   const missing = disabledReason(await textNumber(ctx, ctx.caller.membership._id));
   if (missing) return missing;
   if (conversation.state === "initializing") return "This conversation is still being set up.";
-  return refusalOf(ctx, conversation.orgId, recipients);
+  const { orgId, ownerMembershipId: membershipId } = conversation;
+  return refusalOf(ctx, { orgId, membershipId }, recipients);
 }
 
 /** Everything that a screen needs of a conversation, with its latest messages. */

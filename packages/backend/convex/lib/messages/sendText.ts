@@ -38,7 +38,7 @@ export async function openConversation(
   }
   const refusal = await refusalOf(
     ctx,
-    owner.orgId,
+    { orgId: owner.orgId, membershipId: owner._id },
     recipients.map((phoneNumber) => ({ phoneNumber })),
   );
   if (refusal) fail(refusal);
