@@ -143,8 +143,8 @@ export const peopleTables = {
     subject: v.optional(v.string()),
     words: v.array(v.object({ text: v.string(), at: v.number() })),
     loanId: v.optional(vLoanId),
-    /** The text before theirs, by whomever. */
-    beforeId: v.optional(v.id("smsMessages")),
+    /** The text before theirs, by whomever, or the letter that they answer. */
+    beforeId: v.optional(v.union(v.id("smsMessages"), v.id("emailMessages"))),
     /** Whoever reads it hasn't answered by then. */
     dueAt: v.number(),
   })

@@ -26,7 +26,7 @@ interface Heard {
   ownText?: string | undefined;
   at?: number | undefined;
   loan?: Doc<"newLoans"> | null | undefined;
-  beforeId?: Id<"smsMessages"> | undefined;
+  beforeId?: Doc<"unreadReplies">["beforeId"];
   /** Who got the letter that this answers from an address which nobody knows. */
   addressee?: string | undefined;
 }

@@ -74,6 +74,15 @@ async function isInAnotherList(
   return items.length > 0 && items.every((item) => item === null);
 }
 
+/** The letter that an answer under this subject is about. */
+const lastSentIn = (ctx: MutationCtx, { _id }: Doc<"emailThreads">): Promise<Doc<"emailMessages"> | null> =>
+  ctx.db
+    .query("emailMessages")
+    .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", _id))
+    .order("desc")
+    .filter((q) => q.eq(q.field("direction"), "outbound"))
+    .first();
+
 const isSameName = (one: string, other = ""): boolean => one.toLowerCase() === other.trim().toLowerCase();
 
 const LONGEST_NAMES = 500;
@@ -160,6 +169,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     at,
     loan: loan ?? (addressed && (await ctx.db.get(addressed.loanId))),
     addressee: addressee?.email,
+    beforeId: (await lastSentIn(ctx, thread))?._id,
   });
   if (loan && writer && hasSpoken) await noteContact(ctx, loan._id, at, "contacted");
 }

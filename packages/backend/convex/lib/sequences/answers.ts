@@ -132,7 +132,8 @@ export async function followReply(
 ): Promise<void> {
   const { from, toId, medium, subject, words, beforeId } = reply;
   const before = beforeId && (await ctx.db.get(beforeId));
-  const writtenAt = before?.createdAt ?? 0;
+  const isLetter = before && "threadId" in before;
+  const writtenAt = before ? (isLetter ? Date.parse(before.timestamp) : before.createdAt) : 0;
   // Who comes back with another loan still has the conversation of the first.
   const loanIds = await loansAt(ctx, loan, [from]);
   const running = await runningFor(ctx, loanIds);
@@ -150,8 +151,9 @@ export async function followReply(
     )) ?? (await endedRun(ctx, ids, from, writtenAt));
   const answered = (await find(own)) ?? (await find(loanIds));
   const answer = { from, medium, subject, words };
-  // What they answer may be the officer's own text: the two of them are talking.
-  const isToOfficer = before && writtenAt > (answered?.said.at(-1)?.at ?? 0) && !senderOf(ctx, before).runId;
+  // What they answer may be the officer's own: the two of them are talking. Of texts only the last can be meant.
+  const isLast = isLetter || writtenAt > (answered?.said.at(-1)?.at ?? 0);
+  const isToOfficer = before && isLast && !senderOf(ctx, before).runId;
   const isForAgent = meaning.answeredBy === "assistant" && medium !== "call" && !isToOfficer;
   if (answered && isForAgent && (await mayAgentAnswer(ctx, answered.run)))
     return askAgent(ctx, answered.run, { ...answer, medium, toId });
