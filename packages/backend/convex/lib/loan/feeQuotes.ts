@@ -64,7 +64,8 @@ export const isAnswered = (quotes: readonly Doc<"loanFees">[], askedFor: string 
 /** Whether quotes for one hold for the other, as far as the loan's own row goes. */
 export const sharesQuotes = (loan: Doc<"newLoans">, before: Doc<"newLoans"> | null): boolean =>
   loan.subjectPropertyId === before?.subjectPropertyId &&
-  loan.anticipatedClosingDate === before?.anticipatedClosingDate;
+  loan.anticipatedClosingDate === before?.anticipatedClosingDate &&
+  loan.timezone === before?.timezone;
 
 /** After a change of the loan's terms or home: what was quoted holds on, or is asked for anew. */
 export async function followQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {

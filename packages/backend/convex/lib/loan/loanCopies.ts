@@ -20,7 +20,8 @@ type DerivedField =
   | "contactSortAt"
   | "loanPurpose"
   | "leadSourceId"
-  | "campaignId";
+  | "campaignId"
+  | "timezone";
 /** What follows from the loan's people, subject property and active scenario. */
 const RELATED_FIELDS = [
   "borrowerName",
@@ -49,6 +50,7 @@ function derivedFields(loan: Omit<LoanFields, DerivedField>): Pick<LoanFields, D
     loanPurpose: getPurpose(loan),
     leadSourceId: loan.acquisition?.leadSourceId,
     campaignId: loan.acquisition?.externalCampaignIdentifier,
+    timezone: timeZonesOf(loan.subjectPropertyState)[0],
   };
 }
 
