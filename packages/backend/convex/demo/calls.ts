@@ -198,7 +198,7 @@ async function addVoicemails(ctx: MutationCtx, nora: Member, { voicemails, greet
   await ctx.db.patch(nora._id, { inboundVoicemailUrl: address(key) });
 }
 
-/** One talks briefly, a machine gets a message, two stay on the line. */
+/** One talks briefly, one is a machine, two stay on the line. */
 const DIALS = ["LAK-028", "LAK-013", "LAK-029", "LAK-002"] as const;
 
 async function addDials(ctx: MutationCtx, orgId: Id<"organizations">, now: number): Promise<void> {
@@ -206,6 +206,6 @@ async function addDials(ctx: MutationCtx, orgId: Id<"organizations">, now: numbe
     const loan = await loanWithKey(ctx, orgId, loanKey);
     if (!loan) continue;
     const dueAt = now - (DIALS.length - index) * HOUR;
-    await addDial(ctx, loan, { dueAt, voicemailInstruction: "automatic" });
+    await addDial(ctx, loan, { dueAt });
   }
 }
