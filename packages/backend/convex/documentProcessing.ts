@@ -8,6 +8,7 @@ import {
   latestRun,
   type LoanDocument,
   loanDocument,
+  namesIn,
   openedDocument,
   reviewerFor,
   signingOf,
@@ -174,6 +175,7 @@ export const settle = internalMutation({
       reviewerMembershipId: stageOf(part) === "needs_review" ? reviewerMembershipId : undefined,
       documentCode: part.documentCode,
       entityType: ENTITY_TYPES[part.documentCode ?? ""],
+      searchText: namesIn(part.fields),
       updatedAt: now,
     });
     if (document.kind === "logical_document") {

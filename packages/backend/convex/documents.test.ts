@@ -67,6 +67,7 @@ test("an upload with two papers becomes two documents, each with its own pages, 
       stage: "ready",
       collections: ["income"],
       sourceTitle: "paystub and w2.pdf",
+      searchText: expect.arrayContaining(["Larkfield Dental"]),
     },
     { title: "W-2", documentCode: "w2", unmatched: false },
   ]);

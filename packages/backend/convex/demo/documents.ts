@@ -2,6 +2,7 @@ import { fullNameOf } from "@velto/loan/people/full-name";
 import type { Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx, QueryCtx } from "../_generated/server";
 import { addDocumentFile } from "../documentProcessing";
+import { namesIn } from "../lib/documents/loanDocument";
 import type { NewRow } from "../lib/rows";
 import type { ReadPart } from "../partners/documentReading";
 import { drawPapers, PAPER_TYPES, type PaperFacts, type PaperKind } from "../partners/samplePapers";
@@ -307,6 +308,7 @@ export async function addDemoDocuments(
       renditionKey: storageKey,
       sourceDocumentId: from ? ids.get(from) : undefined,
       reviewerMembershipId: forReview && reviewer._id,
+      searchText: row?.kind === undefined ? namesIn(fields) : undefined,
     });
     ids.set(title, documentId);
     if (row?.kind === undefined) {

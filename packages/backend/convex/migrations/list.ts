@@ -8,6 +8,7 @@ import { dropRents } from "./dropRents";
 import { endSimulatedCredit } from "./endSimulatedCredit";
 import { fillCounties } from "./fillCounties";
 import { fillLeadKeys } from "./fillLeadKeys";
+import { fillSearchTexts } from "./fillSearchTexts";
 import { findStrangers } from "./findStrangers";
 import { forgetAdminLogins } from "./forgetAdminLogins";
 import { forgetBusinessInfo } from "./forgetBusinessInfo";
@@ -88,4 +89,5 @@ export const migrations: Record<string, Migration> = {
   forgetSecondSites,
   moveHomeCosts,
   forgetDisconnected,
+  fillSearchTexts,
 };

@@ -90,6 +90,10 @@ export const latestRun = (ctx: QueryCtx, documentId: Id<"documents">) =>
     .order("desc")
     .first();
 
+/** Whom a document names, such as an employer or a bank: by that it is found. Numbers stay with its fields. */
+export const namesIn = (fields: Doc<"documentExtractions">["fields"]): string[] =>
+  fields.flatMap(({ value }) => (typeof value === "string" && !/\d/.test(value) ? value : []));
+
 export const latestExtraction = (ctx: QueryCtx, documentId: Id<"documents">) =>
   ctx.db
     .query("documentExtractions")
