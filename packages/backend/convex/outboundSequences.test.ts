@@ -35,7 +35,6 @@ async function startRun() {
       sequenceId,
       sequenceName: "Nudge",
       loanId,
-      loanLabel: "COO-001",
       requestId: "r",
       startedAt: NOW,
       status: "running",

@@ -133,11 +133,11 @@ export const listRuns = memberQuery({
       .order("desc")
       .paginate(inTime(paginationOpts));
     const loans = await Promise.all(result.page.map(({ loanId }) => ctx.db.get(loanId)));
-    const isOpen = (index: number) => {
+    const page = result.page.flatMap((run, index) => {
       const loan = loans[index];
-      return loan ? canOpenLoan(ctx.caller, loan) : false;
-    };
-    return { ...result, page: result.page.filter((_, index) => isOpen(index)).map(runSummary) };
+      return loan && canOpenLoan(ctx.caller, loan) ? runSummary(run, loan) : [];
+    });
+    return { ...result, page };
   },
 });
 
@@ -176,9 +176,10 @@ export const getRun = memberQuery({
   handler: async (ctx, { runId }) => {
     const run = await findOwnRow(ctx, "sequenceRuns", runId);
     if (!run) return null;
-    const loanKey = formatLoanKey(await loanById(ctx, run.loanId));
+    const loan = await loanById(ctx, run.loanId);
+    const loanKey = formatLoanKey(loan);
     const steps = await runSteps(ctx, run);
-    return { ...runSummary(run), loanKey, error: run.error, planAvailable: run.plannedSteps.length > 0, steps };
+    return { ...runSummary(run, loan), loanKey, error: run.error, planAvailable: run.plannedSteps.length > 0, steps };
   },
 });
 

@@ -517,10 +517,16 @@ test("the inbox shows that a text was withdrawn together with its loan", async (
 });
 
 test("a run keeps the texts with which it began, and begins once", async () => {
-  const { nora, sequenceId, loanId, enroll, pass, sent } = await open([text("silence 1", after(1, "hours"))]);
+  const { backend, nora, sequenceId, loanId, enroll, pass, sent, run } = await open([
+    text("silence 1", after(1, "hours")),
+  ]);
   const runId = await enroll();
   expect(await enroll()).toBe(runId);
   await expect(enroll("another")).rejects.toThrow("already in this sequence");
+  await backend.run(async (ctx) => {
+    await ctx.db.patch((await ctx.db.query("loanPeople").first())!._id, { lastName: "Wiśnicka" });
+  });
+  expect((await run(runId)).loanLabel).toContain("Wiśnicka");
   const body = emptySequenceMessage;
   await nora.mutation(api.outboundSequences.change, {
     sequenceId,

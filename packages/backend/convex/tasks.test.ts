@@ -42,7 +42,6 @@ async function open({ words, ...person }: Borrower = {}, run: { finishedAt?: num
       sequenceId,
       sequenceName: "Nudge",
       loanId,
-      loanLabel: "ONE-001",
       requestId: "r",
       startedAt: 0,
       status: run.finishedAt === undefined ? "running" : "completed",

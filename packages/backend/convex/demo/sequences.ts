@@ -1,6 +1,5 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { formatLoanKey } from "@velto/loan/loan-key";
 import { getTemplateTagField, toTemplateTagAttrs } from "@velto/definitions/template-tags";
 import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
 import { waitOf } from "../lib/loan/sequenceRuns";
@@ -207,7 +206,6 @@ async function addRun(
     nextIndex: done,
     startedAt,
     status,
-    loanLabel: `${formatLoanKey(loan)} ${loan.borrowerName}`.trim(),
     requestId: crypto.randomUUID(),
     finishedAt: status === "running" ? undefined : lastAt,
     exitReason: end?.status === "exited" ? end.reason : undefined,

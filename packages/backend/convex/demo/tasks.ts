@@ -129,7 +129,6 @@ async function lastRun(ctx: MutationCtx, loan: Doc<"newLoans">, at: number): Pro
   const id = await ctx.db.insert("sequenceRuns", {
     ...run,
     loanId: loan._id,
-    loanLabel: `${formatLoanKey(loan)} ${loan.borrowerName}`.trim(),
     requestId: crypto.randomUUID(),
     startedAt: at - 10 * DAY,
     finishedAt: at - DAY,

@@ -27,6 +27,11 @@ export const forgetSecondSites = changeRows("marketingSettings", ({ customDomain
     : { customDomain: undefined, squareLogoUrl: undefined },
 );
 
+/** A run is named as its loan is now. */
+export const forgetRunLabels = changeRows("sequenceRuns", ({ loanLabel }) =>
+  loanLabel === undefined ? null : { loanLabel: undefined },
+);
+
 /** Credit agencies are switched off and on again with the login that they have. */
 export const forgetDisconnected = changeRows("orgConnections", ({ status, config }) =>
   status === "disabled" && config && config.category !== "credit" ? { config: withoutSecrets(config) } : null,

@@ -80,7 +80,6 @@ export const engagementTables = {
     sequenceId: v.id("outboundSequences"),
     sequenceName: v.string(),
     loanId: vLoanId,
-    loanLabel: v.string(),
     requestId: v.string(),
     startedAt: v.number(),
     finishedAt: v.optional(v.number()),

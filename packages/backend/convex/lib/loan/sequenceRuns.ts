@@ -1,3 +1,4 @@
+import { formatLoanKey } from "@velto/loan/loan-key";
 import { waitMinutes } from "@velto/sequences/group-sequence-steps";
 import type { OutboundSequenceStep, SequenceRunStep } from "@velto/sequences/outbound-sequences";
 import { internal } from "../../_generated/api";
@@ -33,9 +34,12 @@ export async function runsOf(ctx: QueryCtx, loanIds: readonly Id<"newLoans">[]):
   return (await Promise.all(runs)).flat();
 }
 
-export const runSummary = ({ _id, loanLabel, startedAt, status, paused, exitReason, finishedAt }: Run) => ({
+/** A loan as lists of runs name it. */
+export const loanLabel = (loan: Doc<"newLoans">): string => `${formatLoanKey(loan)} ${loan.borrowerName}`.trim();
+
+export const runSummary = ({ _id, startedAt, status, paused, exitReason, finishedAt }: Run, loan: Doc<"newLoans">) => ({
   runId: _id,
-  loanLabel,
+  loanLabel: loanLabel(loan),
   startedAt,
   status,
   paused,
