@@ -50,7 +50,7 @@ function derivedFields(loan: Omit<LoanFields, DerivedField>): Pick<LoanFields, D
     loanPurpose: getPurpose(loan),
     leadSourceId: loan.acquisition?.leadSourceId,
     campaignId: loan.acquisition?.externalCampaignIdentifier,
-    timezone: timeZonesOf(loan.subjectPropertyState)[0],
+    timezone: mainTimeZoneOf(loan.subjectPropertyState),
   };
 }
 
