@@ -9,7 +9,7 @@ import type { Permission } from "./lib/engagement/mayContact";
 import { textRefusalAt } from "./lib/engagement/refusals";
 import { shortFileUrl } from "./lib/files/files";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
-import { isRecipient, participantsOf } from "./lib/messages/conversations";
+import { isRecipient, numberFor, participantsOf } from "./lib/messages/conversations";
 import {
   deliveriesOf,
   giveUp,
@@ -41,7 +41,7 @@ export const readSetUp = internalQuery({
     const conversation = await ctx.db.get(conversationId);
     if (conversation?.state !== "initializing" || conversation.setupError) return null;
     const participants = await participantsOf(ctx, conversationId);
-    const number = await textNumber(ctx, conversation.ownerMembershipId);
+    const number = await numberFor(ctx, conversation);
     return { from: number?.number ?? "", to: participants.filter(isRecipient).map(({ phoneNumber }) => phoneNumber) };
   },
 });
@@ -127,7 +127,7 @@ async function openTexts(ctx: QueryCtx, message: Doc<"smsMessages">, at: number)
   const missed = await missedBy(ctx, message);
   const conversation = (await ctx.db.get(message.conversationId))!;
   const owner = await ctx.db.get(conversation.ownerMembershipId);
-  const number = await textNumber(ctx, conversation.ownerMembershipId);
+  const number = await numberFor(ctx, conversation);
   const reached = new Set(deliveriesOf(message).map(({ participantId }) => participantId));
   const participants = await participantsOf(ctx, conversation._id);
   return participants
@@ -148,8 +148,12 @@ async function openTexts(ctx: QueryCtx, message: Doc<"smsMessages">, at: number)
 
 /** Since the text was written its sender may have lost the number, and somebody may have asked for no more texts. */
 async function leaveOutRefused(ctx: MutationCtx, message: Doc<"smsMessages">, texts: OutgoingText[]) {
-  const { orgId, ownerMembershipId } = (await ctx.db.get(message.conversationId))!;
-  const missing = disabledReason(await textNumber(ctx, ownerMembershipId));
+  const conversation = (await ctx.db.get(message.conversationId))!;
+  const { orgId, ownerMembershipId } = conversation;
+  const isOfRun = senderOf(ctx, message).runId !== null;
+  const missing = disabledReason(
+    isOfRun ? await numberFor(ctx, conversation) : await textNumber(ctx, ownerMembershipId),
+  );
   const refusalOf = async ({ to }: OutgoingText) => {
     if (missing) return `${missing}.`;
     return (await textRefusalAt(ctx, orgId, to)) ? OPTED_OUT : undefined;

@@ -9,7 +9,7 @@ import { visibleTo } from "../loan/visiblePeople";
 import { findId, type NewRow } from "../rows";
 import { searchTextFrom } from "../text";
 import { listedMessages, messagesOf } from "./latest";
-import { disabledReason, refusalOf, textNumber } from "./senders";
+import { disabledReason, isReady, refusalOf, textNumber } from "./senders";
 
 export type Conversation = Doc<"smsConversations">;
 export type Participant = Doc<"smsParticipants">;
@@ -57,6 +57,20 @@ export const participantsOf = (ctx: QueryCtx, conversationId: Id<"smsConversatio
     .collect();
 
 export const isRecipient = ({ entity }: Participant) => entity.kind !== "membership";
+
+/** The number that a conversation began with, as long as its owner may write from there; else the owner's own. */
+export async function numberFor(
+  ctx: QueryCtx,
+  { _id, orgId, ownerMembershipId }: Conversation,
+): Promise<Doc<"telephonyNumbers"> | null> {
+  const own = (await participantsOf(ctx, _id)).find((one) => !isRecipient(one));
+  const rows = await ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_number", (q) => q.eq("number", own?.phoneNumber ?? ""))
+    .collect();
+  const isOurs = (row: Doc<"telephonyNumbers">) => row.orgId === orgId && row.assignment.type === "system";
+  return rows.find((row) => isOurs(row) && isReady(row)) ?? textNumber(ctx, ownerMembershipId);
+}
 
 export const draftOf = (ctx: QueryCtx, { membershipId, conversationId }: Item) =>
   ctx.db
