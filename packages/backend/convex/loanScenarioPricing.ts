@@ -1,7 +1,7 @@
 import { isSupplementalPricingField, vPricingInputs } from "@velto/definitions/pricing-inputs";
 import { applySupplementalPricingAnswer, catalogInputField } from "@velto/loan/scenarios/pricing-answers";
 import type { InternalProductRate } from "@velto/pricing/internal-products";
-import type { DebtBasis } from "@velto/loan/scenarios/types";
+import type { DebtBasis, DebtSums, MonthlyHousingCosts, ScenarioPayment } from "@velto/loan/scenarios/types";
 import { marketOf, priceProduct } from "@velto/pricing/price-products";
 import { productOptions } from "@velto/pricing/product-options";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
@@ -42,6 +42,9 @@ interface ScenarioSummary extends DebtBasis {
   ratePercent: number | null;
   /** Dollars. */
   monthlyPayment: number | null;
+  /** What payment and ratio are made of: borrowers ask. */
+  payment: (ScenarioPayment & MonthlyHousingCosts) | null;
+  debtSums: DebtSums | null;
   productName: string | null;
   usesDscr: boolean;
 }
@@ -57,10 +60,15 @@ export const summary = memberQuery({
     const source = await scenarioSource(ctx, loan, scenario);
     const ratePercent = scenario.rate?.noteRatePercent ?? null;
     const figures = attempt(() => {
-      const { facts, paymentAtRate } = pricingFacts(source);
-      return { ...facts, payment: ratePercent === null ? undefined : paymentAtRate(ratePercent) };
+      const { facts, housing, paymentAtRate, debtSums } = pricingFacts(source);
+      const payment = ratePercent === null ? undefined : paymentAtRate(ratePercent);
+      return {
+        ...facts,
+        payment: payment && { ...payment, ...housing },
+        debtSums: ratePercent === null ? undefined : debtSums(ratePercent),
+      };
     });
-    const { ltvPercent, dtiPercent, dscr, payment } = "result" in figures ? figures.result : {};
+    const { ltvPercent, dtiPercent, dscr, payment, debtSums } = "result" in figures ? figures.result : {};
     const { activeGse, incomeMethod, creditScore } = scenario.qualification ?? {};
     return {
       loanId: loan._id,
@@ -74,6 +82,8 @@ export const summary = memberQuery({
       dscr: dscr ?? null,
       ratePercent,
       monthlyPayment: payment?.total ?? null,
+      payment: payment ?? null,
+      debtSums: debtSums ?? null,
       productName: source.product?.name ?? null,
       usesDscr: incomeMethod !== undefined,
       monthlyIncomeAmountCents: source.monthlyIncomeAmountCents,
@@ -96,6 +106,8 @@ const NOTHING_KNOWN = {
   dscr: null,
   ratePercent: null,
   monthlyPayment: null,
+  payment: null,
+  debtSums: null,
   productName: null,
   usesDscr: false,
 };

@@ -4,7 +4,7 @@ import { readPricingInputs } from "./pricing-answers";
 import { propertyToMismo } from "../property/property-classification";
 import { occupancyOf, purposeOf } from "./choices";
 import { monthlyHousingCosts } from "./housing";
-import { calculateDscr, calculateDtiPercent, type PaymentBasis, paymentAtRate } from "./payment";
+import { calculateDscr, debtRatioPercent, debtSums, type PaymentBasis, paymentAtRate } from "./payment";
 import type { ScenarioFacts, ScenarioSource } from "./types";
 import { type ScenarioValues, scenarioValues } from "./values";
 
@@ -47,14 +47,15 @@ export function resolveLoanScenarioFacts(source: ScenarioSource): ScenarioFacts 
   };
   const usesRent = scenario.qualification?.incomeMethod?.kind === "dscr";
   const noteRate = scenario.rate?.noteRatePercent;
-  facts.dtiPercent = noteRate === undefined ? undefined : calculateDtiPercent(basis, noteRate);
+  facts.dtiPercent = noteRate === undefined ? undefined : debtRatioPercent(debtSums(basis, noteRate));
   facts.dscr = noteRate === undefined || !usesRent ? undefined : calculateDscr(basis, noteRate);
   return {
     facts,
     housing,
     propertyValue: values.propertyValue,
     paymentAtRate: (rate) => paymentAtRate(basis, rate),
-    calculateDtiPercent: (rate) => calculateDtiPercent(basis, rate),
+    debtSums: (rate) => debtSums(basis, rate),
+    calculateDtiPercent: (rate) => debtRatioPercent(debtSums(basis, rate)),
     ...(usesRent && { calculateDscr: (rate: number) => calculateDscr(basis, rate) }),
   };
 }

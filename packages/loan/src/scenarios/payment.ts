@@ -1,6 +1,6 @@
 import { mortgageInsuranceSchedule } from "@velto/compliance/atr-qm/mortgage-insurance-schedule";
 import { calculateAmortizingPayment, calculateDscrDebtService } from "@velto/compliance/atr-qm/payment";
-import type { MonthlyHousingCosts, ScenarioPayment, ScenarioSource } from "./types";
+import type { DebtSums, MonthlyHousingCosts, ScenarioPayment, ScenarioSource } from "./types";
 import type { ScenarioValues } from "./values";
 
 /** Above this LTV a conventional loan carries mortgage insurance, whose premium somebody must state. */
@@ -66,8 +66,8 @@ export function paymentAtRate(basis: PaymentBasis, rate: number): ScenarioPaymen
   };
 }
 
-/** Debt-to-income ratio in percent, at the rate that the borrower must qualify with. */
-export function calculateDtiPercent(basis: PaymentBasis, rate: number): number | undefined {
+/** What the ratio of debts to income is made of, at the rate that the borrower must qualify with. */
+export function debtSums(basis: PaymentBasis, rate: number): DebtSums | undefined {
   const { scenario, monthlyIncomeAmountCents, monthlyLiabilityAmountCents } = basis.source;
   const { subjectRentAmountCents = 0, subjectCashFlowAmountCents, areHousingCostsInDebts } = basis.source;
   const { noteAmount } = basis.values;
@@ -83,9 +83,18 @@ export function calculateDtiPercent(basis: PaymentBasis, rate: number): number |
       : payment.total;
   const { monthlyTax = 0, monthlyInsurance } = basis.housing;
   const housing = (qualifyingPayment - (areHousingCostsInDebts ? monthlyTax + monthlyInsurance : 0)) * 100;
-  const home = subjectCashFlowAmountCents ?? subjectRentAmountCents - housing;
-  const debts = monthlyLiabilityAmountCents + Math.max(0, -home);
-  return (debts / (monthlyIncomeAmountCents + Math.max(0, home))) * 100;
+  return {
+    incomeAmountCents: monthlyIncomeAmountCents,
+    debtAmountCents: monthlyLiabilityAmountCents,
+    homeAmountCents: subjectCashFlowAmountCents ?? subjectRentAmountCents - housing,
+  };
+}
+
+/** Debt-to-income ratio in percent. */
+export function debtRatioPercent(sums: DebtSums | undefined): number | undefined {
+  if (!sums) return;
+  const { incomeAmountCents, debtAmountCents, homeAmountCents: home } = sums;
+  return ((debtAmountCents + Math.max(0, -home)) / (incomeAmountCents + Math.max(0, home))) * 100;
 }
 
 /** It is read by people: 6.03 and 2 make a hair more than 8.03. */

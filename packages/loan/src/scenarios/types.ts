@@ -106,12 +106,22 @@ export interface ScenarioPayment {
   total: number;
 }
 
+/** A month. */
+export interface DebtSums {
+  incomeAmountCents: number;
+  /** Beside the loan. */
+  debtAmountCents: number;
+  /** The home's payment below zero, or what its rent leaves. */
+  homeAmountCents: number;
+}
+
 export interface ScenarioFacts {
   facts: PricingInputs;
   housing: MonthlyHousingCosts;
   /** Dollars. */
   propertyValue?: number;
   paymentAtRate: (rate: number) => ScenarioPayment | undefined;
+  debtSums: (rate: number) => DebtSums | undefined;
   calculateDtiPercent: (rate: number) => number | undefined;
   /** Only for scenarios that qualify on rent. */
   calculateDscr?: (rate: number) => number | undefined;

@@ -2,7 +2,7 @@ import type { api } from "@velto/backend/convex/_generated/api";
 import { CREDIT_SCORE_MODEL_LABELS } from "@velto/definitions/loan-definitions";
 import { debtRatio, investorRatio } from "@velto/pricing/investor-ratio";
 import { LOCALE } from "@velto/utils/locale";
-import { wholeDollarText } from "@velto/utils/money";
+import { dollarText, wholeDollarText } from "@velto/utils/money";
 import type { FunctionReturnType } from "convex/server";
 
 export type PricingSummary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
@@ -61,4 +61,33 @@ export function cashToCloseText(cents: number | null | undefined): string {
   if (cents === null || cents === undefined) return "Cash to close pending";
   if (cents === 0) return "$0 due";
   return `${wholeDollarText(Math.abs(cents) / 100)} ${cents > 0 ? "from" : "to"} Borrower`;
+}
+
+/** A figure's parts, each with its name, as an officer reads them to the borrower. */
+type Parts = [name: string, amount: string][];
+
+const partsOf = (dollars: Record<string, number | undefined>): Parts =>
+  Object.entries(dollars).flatMap(([name, amount]) => (amount ? [[name, dollarText(amount)]] : []));
+
+export function paymentParts({ payment, monthlyPayment }: PricingSummary): Parts {
+  // An edit is shown before its parts are known.
+  if (!payment || payment.total !== monthlyPayment) return [];
+  return partsOf({
+    "Principal & Interest": payment.principalAndInterest,
+    [payment.taxIsEstimate ? "Property Tax, Estimated" : "Property Tax"]: payment.monthlyTax,
+    [payment.insuranceIsEstimate ? "Home Insurance, Estimated" : "Home Insurance"]: payment.monthlyInsurance,
+    "Mortgage Insurance": payment.mortgageInsurance,
+    "HOA Dues": payment.monthlyHoa,
+    "Other Housing Costs": payment.monthlyOther,
+  });
+}
+
+export function ratioParts({ debtSums, usesDscr }: PricingSummary): Parts {
+  if (!debtSums || usesDscr) return [];
+  const { incomeAmountCents, debtAmountCents, homeAmountCents } = debtSums;
+  return partsOf({
+    "Monthly Income": incomeAmountCents / 100,
+    "Other Debts": debtAmountCents / 100,
+    [homeAmountCents < 0 ? "This Home" : "Left of This Home's Rent"]: Math.abs(homeAmountCents) / 100,
+  });
 }
