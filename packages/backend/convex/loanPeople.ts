@@ -1,4 +1,5 @@
 import { fullNameOf } from "@velto/loan/people/full-name";
+import { wholeDollarText } from "@velto/utils/money";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { present } from "@velto/utils/present";
 import { type Infer, v } from "convex/values";
@@ -16,6 +17,7 @@ import { sealedTaxNumber } from "./lib/loan/taxNumber";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { type FieldsOf, ownRow, without } from "./lib/rows";
+import { titleWords } from "@velto/utils/title";
 import { wordsOf } from "@velto/utils/words";
 import { declarationFields, demographicFields, personFields, residenceFields } from "./schema/people";
 
@@ -202,7 +204,13 @@ function storedEdit({ taxpayerIdentifier, ...edit }: PersonEdit, orgId: Id<"orga
   } as Partial<Person>;
 }
 
-const answerText = (answer: unknown) => (typeof answer === "boolean" ? (answer ? "Yes" : "No") : answer);
+/** As the form words it. Numbers among the answers are amounts. */
+function answerText(answer: unknown): unknown {
+  if (typeof answer === "boolean") return answer ? "Yes" : "No";
+  if (typeof answer === "number") return wholeDollarText(answer / 100);
+  if (Array.isArray(answer)) return answer.map(({ value }: { value: string }) => titleWords(value)).join(", ");
+  return typeof answer === "string" ? titleWords(answer) : answer;
+}
 
 async function saveDeclarations(
   ctx: MemberMutationCtx,
@@ -227,7 +235,7 @@ async function saveDeclarations(
     actionText: `changed the declarations of ${fullName || "a borrower"}`,
     record: `declarations ${_id}`,
     changes: Object.keys(answers).map((field) => ({
-      path: [field.replace(/(Indicator|Type)$/, "")],
+      path: [field.replace(/(Indicator|Type|Cents)$/, "")],
       before: answerText(stored?.[field as keyof typeof stored]),
       after: answerText(fields[field as keyof typeof fields]),
     })),

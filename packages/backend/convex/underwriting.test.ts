@@ -500,6 +500,18 @@ test("an unresolved run stands in the way until it is retrieved or set aside", a
   expect((await loan.runOptions()).dual.unresolvedRunId).toBeUndefined();
 });
 
+test("a home of which nobody has said what it is goes to no agency", async () => {
+  const loan = await openLoan(["900-45-6123"]);
+  await loan.order();
+  await loan.settle();
+  await loan.backend.run(async (ctx) => {
+    const home = (await ctx.db.query("loanProperties").first())!;
+    await ctx.db.patch(home._id, { propertyType: undefined });
+  });
+  await expect(loan.run()).rejects.toThrow("Choose the property's type");
+  expect(await loan.findings()).toEqual([]);
+});
+
 test("agencies and services are used as they are switched on", async () => {
   const loan = await openLoan();
   for (const kind of ["truv", "argyle", "plaid"])

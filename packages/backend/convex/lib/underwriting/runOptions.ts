@@ -1,10 +1,13 @@
+import { propertyToMismo } from "@velto/loan/property/property-classification";
 import { missingFacts } from "@velto/mismo/missing-facts";
 import type { LoanFile } from "@velto/mismo/write-loan";
+import { attempt } from "@velto/pricing/pricing-facts";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { underwritingConnection } from "../connections/underwritingLogins";
 import type { MemberQueryCtx } from "../functions";
 import { applicantsOf } from "../loan/loanFile";
+import { propertyFacts } from "../loan/properties";
 import { activeScenarioOf } from "../loan/scenarioAccess";
 import { currentReports } from "../pricing/creditScores";
 import {
@@ -57,6 +60,13 @@ const hasTerms = (scenario: Doc<"loanScenarios">, property: Doc<"loanProperties"
     (scenario.maturityTermMonths ?? scenario.amortizationTermMonths),
   );
 
+/** They follow from the property's type. */
+function hasUnits(property: Doc<"loanProperties">): boolean {
+  const { classification } = propertyFacts(property);
+  const units = attempt(() => classification && propertyToMismo(classification).FinancedUnitCount);
+  return "result" in units && units.result !== undefined;
+}
+
 /** What the caller can submit for the loan's active scenario now, for any choice of agencies. */
 export async function runOptionsFor(ctx: MemberQueryCtx, loan: Doc<"newLoans">) {
   const [scenario, property, borrowers, requests, findings, credit, connections] = await Promise.all([
@@ -79,7 +89,7 @@ export async function runOptionsFor(ctx: MemberQueryCtx, loan: Doc<"newLoans">) 
     loanId: loan._id,
     availableProviders: PROVIDERS.filter((_, index) => connections[index]),
     hasRequiredLoanTerms,
-    unavailableReason: whyNot({ hasRequiredLoanTerms, borrowers, withoutReport, applicants }),
+    unavailableReason: whyNot({ hasRequiredLoanTerms, property, borrowers, withoutReport, applicants }),
     creditIntegration: creditIntegration(credit),
     requiresNewCredit: withoutReport.length > 0,
   };
@@ -101,12 +111,15 @@ export async function runOptionsFor(ctx: MemberQueryCtx, loan: Doc<"newLoans">) 
 
 function whyNot(facts: {
   hasRequiredLoanTerms: boolean;
+  property: Doc<"loanProperties"> | null;
   borrowers: readonly Doc<"loanPeople">[];
   withoutReport: readonly Doc<"loanPeople">[];
   applicants: LoanFile;
 }): string | undefined {
   if (!facts.hasRequiredLoanTerms)
     return "Complete the loan's purpose, occupancy, amount, property value, rate & term before running findings.";
+  if (facts.property && !hasUnits(facts.property))
+    return "Choose the property's type under Real Estate before running findings.";
   if (facts.borrowers.length === 0) return "Add a borrower before running findings.";
   if (!facts.borrowers.every(canBeReported)) return MISSING_FACTS;
   const [incomplete] = missingFacts(facts.applicants);
