@@ -13,6 +13,7 @@ import {
 import { dirname, join } from "node:path";
 import { DatabaseSync, type DatabaseSyncInstance } from "@photostructure/sqlite";
 import { noteOlder } from "./web/database";
+import { learnSentMail } from "./web/sent-mail";
 
 const DATA = "deployment/data.sqlite";
 const ACCOUNTS = "web/accounts.sqlite";
@@ -41,7 +42,7 @@ export async function copyStores(from: string, to: string, copyData: CopyData = 
     if (existsSync(join(from, ACCOUNTS))) copyDatabase(join(from, ACCOUNTS), placeFor(made, ACCOUNTS));
     if (existsSync(join(from, DATA))) {
       await copyData(placeFor(made, DATA));
-      makeSingle(join(made, DATA));
+      markCopy(join(made, DATA));
     }
     for (const name of PLAIN) if (existsSync(join(from, name))) copyFileSync(join(from, name), placeFor(made, name));
     copyFiles(from, made);
@@ -67,7 +68,7 @@ export function bringBack(copy: string, to: string, now: Date, store?: string): 
   rmSync(fresh, { recursive: true, force: true });
   try {
     for (const name of stores) cpSync(join(copy, name), placeFor(fresh, name), { recursive: true });
-    if (existsSync(join(fresh, ACCOUNTS))) prepareAccounts(join(fresh, ACCOUNTS));
+    if (existsSync(join(fresh, ACCOUNTS))) prepareAccounts(join(fresh, ACCOUNTS), join(to, ACCOUNTS));
   } catch (error) {
     rmSync(fresh, { recursive: true, force: true });
     throw error;
@@ -80,10 +81,11 @@ export function bringBack(copy: string, to: string, now: Date, store?: string): 
   return existsSync(aside) ? aside : undefined;
 }
 
-function prepareAccounts(file: string): void {
+function prepareAccounts(file: string, replaced: string): void {
   const database = new DatabaseSync(file);
   try {
     noteOlder(database, true);
+    learnSentMail(database, replaced);
     // Whoever has joined by one since, and was let go, could join by it once more.
     database.exec("UPDATE invitation SET status = 'canceled' WHERE status = 'pending'");
   } finally {
@@ -109,11 +111,18 @@ export function checkStores(folder: string): void {
   }
 }
 
+/** The name under which the rows of a table are stored. */
+function tableIn(database: DatabaseSyncInstance, name: string): string | undefined {
+  const found = database.prepare("SELECT number FROM tables WHERE name = ?").get(name) as
+    | { number: number }
+    | undefined;
+  return found && `t${found.number}`;
+}
+
 function checkFiles(database: DatabaseSyncInstance, folder: string): void {
-  const find = database.prepare("SELECT number FROM tables WHERE name = '_storage'");
-  const table = find.get() as { number: number } | undefined;
+  const table = tableIn(database, "_storage");
   if (!table) return;
-  const rows = database.prepare(`SELECT id, json_extract(value, '$.size') size FROM t${table.number}`);
+  const rows = database.prepare(`SELECT id, json_extract(value, '$.size') size FROM ${table}`);
   for (const row of rows.iterate()) {
     const { id, size } = row as { id: string; size: number };
     if (statSync(join(folder, id), { throwIfNoEntry: false })?.size !== size)
@@ -121,10 +130,15 @@ function checkFiles(database: DatabaseSyncInstance, folder: string): void {
   }
 }
 
-/** One that is kept on a disk for reading only can't have the files beside it that a database in use needs. */
-function makeSingle(file: string): void {
+/**
+ * Whoever goes on from a copy has to know that it is one: what has left since, be it in the next minute, must not leave again.
+ * One that is kept on a disk for reading only can't have the files beside it that a database in use needs.
+ */
+function markCopy(file: string): void {
   chmodSync(file, 0o600);
   const database = new DatabaseSync(file);
+  const watch = tableIn(database, "watch");
+  if (watch) database.exec(`UPDATE ${watch} SET value = json_set(value, '$.isCopy', json('true'))`);
   database.exec("PRAGMA journal_mode = DELETE");
   database.close();
 }

@@ -4,6 +4,7 @@ import type { Context } from "hono";
 import { z } from "zod";
 import { outsideTransactions } from "../database";
 import { concernOf, isFinal, type Mail, type MailFault } from "../mail";
+import { openSentMail } from "../sent-mail";
 
 const schema = z.object({
   messageId: z.string().regex(/^[\w.-]{1,200}$/),
@@ -12,6 +13,8 @@ const schema = z.object({
     .string()
     .regex(/^[\w.-]{1,200}$/)
     .optional(),
+  /** Since when it may have left without the backend's knowledge. */
+  maybeSince: z.number().optional(),
   to: z.email(),
   senderName: z.string().max(LONGEST.mailSubject).optional(),
   subject: z.string().max(LONGEST.mailSubject),
@@ -23,26 +26,15 @@ const schema = z.object({
   mustLeave: z.boolean().optional(),
 });
 
-/** Far longer than the backend repeats one. */
-const REMEMBERED_MS = 30 * 24 * 60 * 60_000;
-
 /** The backend repeats a letter until it hears that it has left. */
 export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
-  database.exec("CREATE TABLE IF NOT EXISTS sent_mail (id TEXT PRIMARY KEY, sentAt INTEGER NOT NULL)");
-  try {
-    database.prepare("DELETE FROM sent_mail WHERE sentAt < ?").run(Date.now() - REMEMBERED_MS);
-  } catch (error) {
-    // A full disk keeps nobody from signing in.
-    console.error("Old letters couldn't be forgotten:", (error as Error).message);
-  }
-  const find = database.prepare("SELECT 1 FROM sent_mail WHERE id = ?");
-  const remember = database.prepare("INSERT OR IGNORE INTO sent_mail (id, sentAt) VALUES (?, ?)");
+  const sent = openSentMail(database);
   /** Also those that have left, until that is noted. */
   const leaving = new Map<string, Promise<void>>();
   const note = async (id: string) => {
     try {
       await outsideTransactions(database);
-      remember.run(id, Date.now());
+      sent.note(id);
       leaving.delete(id);
     } catch (error) {
       // On a full disk. Told of a failure, the backend would send it again and again.
@@ -52,8 +44,10 @@ export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
   return async (context: Context) => {
     const letter = schema.safeParse(await context.req.json().catch(() => null));
     if (!letter.success) return context.json({ error: "Invalid letter." }, 400);
-    const { messageId, sentAs: id = messageId } = letter.data;
-    if (find.get(id)) return context.json({});
+    const { messageId, sentAs: id = messageId, maybeSince } = letter.data;
+    if (sent.has(id)) return context.json({});
+    if (maybeSince !== undefined && !sent.isCompleteSince(maybeSince))
+      return context.json({ error: "The letter may have left already." }, 409);
     const sending = leaving.get(id) ?? mail(letter.data);
     leaving.set(id, sending);
     try {

@@ -126,7 +126,7 @@ export async function addReplyTask(
 const addAgentMessage = (
   ctx: MutationCtx,
   taskId: Id<"tasks">,
-  message: AgentAnswer & { medium: Medium; timestamp: number },
+  message: AgentAnswer & { medium: Medium; timestamp: number; error?: string },
 ) => {
   const isSent = message.smsMessageId !== undefined || message.emailMessageId !== undefined;
   return ctx.db.insert("taskMessages", {
@@ -142,17 +142,17 @@ const addAgentMessage = (
 export async function addDraftTask(
   ctx: MutationCtx,
   run: Run,
-  { person, medium, text }: { person: Doc<"loanPeople">; medium: Medium; text: string },
+  { person, medium, ...draft }: { person: Doc<"loanPeople">; medium: Medium; text: string; error?: string },
 ): Promise<void> {
   const { contactId, fullName: contactName } = person;
   const updatedAt = Date.now();
-  const news = { lastMessagePreview: previewOf(`Draft: ${text}`), updatedAt };
+  const news = { lastMessagePreview: previewOf(`Draft: ${draft.text}`), updatedAt };
   const known = await openTaskOf(ctx, run, "sequence_reply", { contactId, contactName });
   if (known) await ctx.db.patch(known._id, news);
   const taskId =
     known?._id ??
     (await insertTask(ctx, run, { ...news, contactId, contactName, source: { kind: "sequence_reply", medium } }));
-  await addAgentMessage(ctx, taskId, { text, medium, timestamp: updatedAt });
+  await addAgentMessage(ctx, taskId, { ...draft, medium, timestamp: updatedAt });
 }
 
 type TaskMessage = NewRow<"taskMessages">;

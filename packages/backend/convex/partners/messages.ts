@@ -15,12 +15,15 @@ export interface OutgoingText {
   mediaUrls: string[];
   /** When it was handed over for the first time. */
   at: number;
-  /** It may have left in that time without our knowledge. */
+  /** It may have left then without our knowledge. */
   missed?: Missed | undefined;
 }
 
-/** An absence, and the company's names for the texts to the same people that we know of. */
-export type Missed = Absence & { known: string[] };
+/** Absences, and the company's names for the texts to the same people that we know of. */
+interface Missed {
+  times: Absence[];
+  known: string[];
+}
 
 export type HandedOver =
   | { state: "accepted"; externalId: string }
@@ -34,8 +37,11 @@ export interface MessagesPartner {
   setUp(from: string, to: string[]): Promise<"ready" | "waiting">;
   /** Fails when nobody knows whether the text was taken. */
   send(text: OutgoingText): Promise<HandedOver>;
-  /** What became of a text whose answer was lost, or that may have left in an absence. Never sends. */
-  find(text: OutgoingText, missed?: Missed): Promise<HandedOver | "unknown">;
+  /**
+   * What became of a text whose answer was lost, or that may have left in an absence. Never sends. "doubtful": they got
+   * another text then, which may have been this one in other words.
+   */
+  find(text: OutgoingText, missed?: Missed): Promise<HandedOver | "unknown" | "doubtful">;
   /** The other side is played too: people read and answer. */
   isPlayed?: boolean;
 }
@@ -81,17 +87,21 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       return { state: "accepted", externalId: answer.sid };
     },
     async find({ from, to, body, at }, missed) {
-      const since = missed?.from ?? at;
-      const day = new Date(since - DAY).toISOString().slice(0, 10);
+      const times = missed?.times ?? [{ from: at, to: Infinity }];
+      const day = new Date(times[0]!.from - DAY).toISOString().slice(0, 10);
       const query = new URLSearchParams({ From: from, To: to, "DateSent>": day, PageSize: "200" });
       const response = await ask(`?${query.toString()}`);
       if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
       const { messages = [] } = (await response.json()) as { messages?: Listed[] };
-      const isThen = (time: number) => time >= since - 5000 && time <= (missed?.to ?? Infinity);
-      const isNew = ({ sid }: Listed) => !missed?.known.includes(sid);
-      const sent = messages.find((one) => one.body === body && isThen(Date.parse(one.date_created)) && isNew(one));
+      const candidates = messages.filter(({ sid, date_created: date }) => {
+        const isThen = times.some((time) => Date.parse(date) >= time.from - 5000 && Date.parse(date) <= time.to);
+        return isThen && !missed?.known.includes(sid);
+      });
+      const sent = candidates.find((one) => one.body === body);
       if (sent) return { state: "accepted", externalId: sent.sid };
-      return Date.now() - since < UNTIL_LISTED ? "unknown" : { state: "refused", reason: "The message wasn't sent." };
+      if (missed && candidates.length > 0) return "doubtful";
+      const isListed = Date.now() - (missed?.times.at(-1)!.to ?? at) >= UNTIL_LISTED;
+      return isListed ? { state: "refused", reason: "The message wasn't sent." } : "unknown";
     },
   };
 };

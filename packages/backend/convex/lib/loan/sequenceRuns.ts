@@ -140,6 +140,9 @@ const MOST_FAILURES = 3;
 /** Why a call step is over that no member got to. Nothing is wrong with the loan then: texts and letters go on. */
 export const UNCALLED = "Nobody called within three days.";
 
+/** Why a text or letter doesn't leave of which nobody can say whether it has already. Its officer knows, or asks. */
+export const MAY_HAVE_LEFT = "It may have reached them already.";
+
 /** A step has come to its end, and with the last one its run. */
 export async function settleStep(
   ctx: MutationCtx,
@@ -174,7 +177,7 @@ export async function closeRun(ctx: MutationCtx, runId: Id<"sequenceRuns">): Pro
   let failures = 0;
   for (const { stepId } of run.plannedSteps) {
     const stepRun = stepRuns.find((one) => one.stepId === stepId);
-    if (stepRun?.error === UNCALLED) continue;
+    if (stepRun?.error === UNCALLED || stepRun?.error === MAY_HAVE_LEFT) continue;
     failures = stepRun?.kind === "failed" ? failures + 1 : 0;
     if (failures === MOST_FAILURES) return failRun(ctx, run, "Three steps in a row could not be sent.");
   }

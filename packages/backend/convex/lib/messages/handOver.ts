@@ -145,5 +145,5 @@ async function tellSequence(ctx: MutationCtx, message: Message): Promise<void> {
   if (submissionState === "accepted") await settleSent(ctx, { messageId: _id });
   if (submissionState !== "failed") return;
   await settleSent(ctx, { messageId: _id }, submitError || "The message wasn't sent.");
-  await askInsteadOf(ctx, message);
+  await askInsteadOf(ctx, message, submitError);
 }

@@ -1,9 +1,10 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { type Absence, absencesAfter } from "../absence";
 import type { Caller } from "../caller";
 import { type Contact, mayContact, type Permission } from "../engagement/mayContact";
 import { personWith } from "../loan/loanPeople";
-import type { Run } from "../loan/sequenceRuns";
+import { type Run, waitOf } from "../loan/sequenceRuns";
 import { borrowersOf } from "./loanFacts";
 
 type StepId = Id<"outboundSequenceSteps">;
@@ -33,6 +34,17 @@ export type Sent = Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessag
 export function senderOf({ db }: QueryCtx, { clientMessageId = "" }: Sent) {
   const [id = "", what = ""] = clientMessageId.split(":");
   return { runId: db.normalizeId("sequenceRuns", id), stepId: db.normalizeId("outboundSequenceSteps", what) };
+}
+
+/** The absences in which a text or letter may have left already. Nights and pauses only make a step later than its waits. */
+export async function missedFor(ctx: QueryCtx, sent: Sent, writtenAt: number): Promise<Absence[]> {
+  const { runId, stepId } = senderOf(ctx, sent);
+  const run = runId && stepId && (await ctx.db.get(runId));
+  if (!run) return absencesAfter(ctx, writtenAt);
+  const place = run.plannedSteps.findIndex((planned) => planned.stepId === stepId);
+  const waits = run.plannedSteps.slice(0, place + 1).map(waitOf);
+  const dueAt = waits.reduce((at, wait) => at + wait, run.startedAt);
+  return absencesAfter(ctx, dueAt);
 }
 
 /** The same for a text or letter that waits to leave for a number or address. What members write is up to them. */

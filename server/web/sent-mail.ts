@@ -1,0 +1,43 @@
+import type { DatabaseSyncInstance } from "@photostructure/sqlite";
+
+// Which letters have left, each by its id. The row without one tells since when all of them stand here.
+
+/** Far longer than the backend repeats one. */
+const REMEMBERED_MS = 30 * 24 * 60 * 60_000;
+
+const create = (database: DatabaseSyncInstance) =>
+  database.exec("CREATE TABLE IF NOT EXISTS sent_mail (id TEXT PRIMARY KEY, sentAt INTEGER NOT NULL)");
+
+export function openSentMail(database: DatabaseSyncInstance) {
+  create(database);
+  try {
+    database
+      .prepare("INSERT OR IGNORE INTO sent_mail SELECT '', coalesce(min(sentAt), ?) FROM sent_mail")
+      .run(Date.now());
+    database.prepare("DELETE FROM sent_mail WHERE sentAt < ? AND id <> ''").run(Date.now() - REMEMBERED_MS);
+  } catch (error) {
+    // A full disk keeps nobody from signing in.
+    console.error("Old letters couldn't be forgotten:", (error as Error).message);
+  }
+  const find = database.prepare("SELECT sentAt FROM sent_mail WHERE id = ?");
+  const note = database.prepare("INSERT OR IGNORE INTO sent_mail (id, sentAt) VALUES (?, ?)");
+  const sentAt = (id: string) => find.get(id)?.sentAt as number | undefined;
+  return {
+    has: (id: string) => sentAt(id) !== undefined,
+    /** Whether a letter that isn't here can't have left since that time. */
+    isCompleteSince: (time: number) => (sentAt("") ?? Infinity) <= time,
+    note: (id: string) => void note.run(id, Date.now()),
+  };
+}
+
+/** Accounts that were brought back from a copy learn what has left since from those that they replace, if these can be read. */
+export function learnSentMail(database: DatabaseSyncInstance, replaced: string): void {
+  create(database);
+  database.prepare("INSERT OR REPLACE INTO sent_mail VALUES ('', ?)").run(Date.now());
+  try {
+    database.prepare("ATTACH ? AS replaced").run(replaced);
+    database.exec("INSERT OR REPLACE INTO sent_mail SELECT id, sentAt FROM replaced.sent_mail");
+  } catch {
+    // Letters of that time will be left to whoever wrote them.
+  }
+}
