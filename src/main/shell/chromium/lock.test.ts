@@ -36,9 +36,7 @@ test("takes over from a process that ended hard, also where the folder's path is
 test("gives up on a holder that hangs, not on one that takes its time", async ({ onTestFinished }) => {
   const hangs = createServer();
   await new Promise<void>((resolve) => hangs.listen(join(folder, "hangs"), resolve));
-  await expect(takeLock(join(folder, "hangs"), "", () => "", 20)).rejects.toThrow(
-    "Velto is running but doesn't answer.",
-  );
+  await expect(takeLock(join(folder, "hangs"), "", () => "", 20)).rejects.toThrow("Velto is busy and doesn't answer.");
 
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());

@@ -105,7 +105,9 @@ async function ask(address: string, message: string, patience: number): Promise<
     const { code } = error as NodeJS.ErrnoException;
     if (code === "ECONNREFUSED") return "refused";
     if (code === "ENOENT" || code === "ECONNRESET" || code === "EPIPE") return "closed";
-    throw new Error("Velto is running but doesn't answer. End it and start it again.", { cause: error });
+    throw new Error("Velto is busy and doesn't answer. Try again in some minutes, or end it and start it again.", {
+      cause: error,
+    });
   } finally {
     clearTimeout(late);
     socket.destroy();
