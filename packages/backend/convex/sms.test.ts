@@ -781,10 +781,10 @@ test("a word in the text says what comes back", async () => {
 
 test("what somebody wrote before they had a loan stands in its log", async () => {
   const { backend, company, nora, settle, send, receive } = await open();
-  const enter = async (mobilePhone: string) => {
+  const enter = async (mobilePhone: string, email = "") => {
     await nora.mutation(api.loans.create, {
       leadSourceId: company.leadSourceId,
-      person: { email: "", firstName: "Ben", lastName: "Ortiz", mobilePhone },
+      person: { email, firstName: "Ben", lastName: "Ortiz", mobilePhone },
       address: { addressLine1: "TBD", city: "Norfolk", postalCode: "23510", stateCode: "va" },
     });
     return backend.run(async (ctx) => {
@@ -805,4 +805,13 @@ test("what somebody wrote before they had a loan stands in its log", async () =>
   await settle();
   expect(await enter(BEN)).toEqual(["contacted", "person sent a text", "member texted Ben"]);
   expect(await enter(BEN), "a second loan begins anew").toEqual(["new"]);
+
+  const letter = { from: "Ben@example.com", subject: "My paystub", message: "Here it is." };
+  await backend.mutation(internal.smsSandbox.mail, { ...letter, attachments: ["paystub.pdf"] });
+  expect(await enter("", "ben@example.com")).toEqual(["contacted", "person sent an email"]);
+  const { _id: threadId } = (await backend.run((ctx) => ctx.db.query("emailThreads").first()))!;
+  const letters = { threadId, paginationOpts: { cursor: null, numItems: 5 } };
+  expect((await nora.query(api.emailThreads.listMessages, letters)).page, "can go to the documents").toMatchObject([
+    { papers: [{ name: "paystub.pdf" }] },
+  ]);
 });

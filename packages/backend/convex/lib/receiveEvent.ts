@@ -29,7 +29,7 @@ export async function receiveEvent(
   const changes = {
     event,
     ...timesOf({ startsAt: momentOf(event.start, timeZone), endsAt: momentOf(event.end, timeZone) }),
-    contactIds: await contactsAmong(ctx, member, [event.organizer, ...(event.attendees ?? [])]),
+    contactIds: await contactsAmong(ctx, member, peopleOf(event)),
     lastSyncedAt: Date.now(),
     markdown: markdown ?? known?.markdown,
   };
@@ -40,6 +40,34 @@ export async function receiveEvent(
   if (!known) return;
   await tellChange(ctx, known, timeZone);
   await noteCanceled(ctx, known, event);
+}
+
+const peopleOf = ({ organizer, attendees = [] }: CalendarEvent) => [organizer, ...attendees];
+
+/** More meetings than anybody has before them. */
+const COMING = 500;
+
+/** Many a meeting is agreed upon before its loan is entered, or while they meet. */
+export async function takeInMeetings(
+  ctx: MutationCtx,
+  member: Doc<"organizationMemberships">,
+  email: string,
+): Promise<void> {
+  const address = email.trim().toLowerCase();
+  if (!address) return;
+  const meetings = await ctx.db
+    .query("calendarEvents")
+    .withIndex("by_membershipId_startsAt", (q) =>
+      q.eq("membershipId", member._id).gt("startsAt", Date.now() - 86_400_000),
+    )
+    .take(COMING);
+  for (const row of meetings) {
+    const people = peopleOf(row.event);
+    if (row.loanId || !people.some((one) => one.email.trim().toLowerCase() === address)) continue;
+    const contactIds = await contactsAmong(ctx, member, people);
+    await ctx.db.patch(row._id, { contactIds });
+    await joinLoan(ctx, { ...row, contactIds });
+  }
 }
 
 /** The loan's log said that it was scheduled: colleagues rely on that. */
