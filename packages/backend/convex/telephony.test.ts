@@ -156,10 +156,12 @@ test("a call finds the member behind the number, and tells of itself when nobody
     { firstName: "Cara", lastName: "Webb", mobilePhone: "+16145550179", homePhone: home, borrower },
     { firstName: "Dan", lastName: "Webb", homePhone: home, borrower: { ...borrower, isPrimary: false } },
   ];
-  const { _id: loanId } = await company.addLoan({ people: couple });
+  const { _id: loanId, personIds } = await company.addLoan({ people: couple });
   const fromHome = await backend.mutation(internal.telephony.callArrived, { from: home, to: CALEB, at: 50 });
   const call = await backend.run((ctx) => ctx.db.get(fromHome!.voiceCallId as Id<"phoneCalls">));
   expect(call).toMatchObject({ displayName: "Cara Webb", loanId });
+  await backend.run((ctx) => ctx.db.patch(personIds[0]!, { lastName: "Weber" }));
+  expect((await list())[0], "once the name is corrected").toMatchObject({ displayName: "Cara Weber" });
 
   await backend.run((ctx) => ctx.db.patch(members.Caleb!, { isRemoved: true }));
   expect(await arrive(CALEB), "whoever works the caller's loan").toMatchObject({ membershipId: members.Nora });
