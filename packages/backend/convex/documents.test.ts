@@ -242,6 +242,16 @@ test("what a member adds is read like a borrower's upload, once, and can be take
   expect(left).toEqual({ files: 1, stored: 1, extractions: 1, runs: [] });
 });
 
+test("papers of a kind that came in several files are named after these", async () => {
+  const { deliver, run, entries } = await openFile();
+  for (const name of ["Paystub of May.pdf", "paystub and w2.pdf"]) {
+    await deliver(name);
+    await run();
+  }
+  const papers = (await entries()).filter(({ kind }) => kind === "logical_document");
+  expect(papers.map(({ name }) => name)).toEqual(["Paystub of May", "paystub and w2", "W-2"]);
+});
+
 test("the real reader answers later, signed, and once", async () => {
   const file = await openFile();
   vi.stubEnv("DOCUMENT_READER_ADDRESS", "https://reader.example");

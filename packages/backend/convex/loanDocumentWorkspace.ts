@@ -26,11 +26,29 @@ const SHARED = ["title", "updatedAt", "stage", "searchText", "kind"] as const;
 const pick = <Row extends object, Key extends keyof Row>(row: Row, keys: readonly Key[]) =>
   Object.fromEntries(keys.filter((key) => row[key] !== undefined).map((key) => [key, row[key]])) as Pick<Row, Key>;
 
+type Documents = ReadonlyMap<Id<"documents">, LoanDocument>;
+
+/** Papers of a kind all have its name. Where they came in several files, these tell which is which. */
+function namesOf(all: Documents): (document: LoanDocument) => string {
+  const first = new Map<string, Id<"documents"> | undefined>();
+  const shared = new Set<string>();
+  for (const { title, sourceDocumentId } of all.values()) {
+    if (!first.has(title)) first.set(title, sourceDocumentId);
+    if (first.get(title) !== sourceDocumentId) shared.add(title);
+  }
+  return ({ title, sourceDocumentId }) => {
+    const file = sourceDocumentId && all.get(sourceDocumentId)?.title.replace(/\.\w+$/, "");
+    if (!file || !shared.has(title)) return title;
+    return file.toLowerCase().includes(title.toLowerCase()) ? file : `${title}, ${file}`;
+  };
+}
+
 /** An entry as its kind has it. Nobody has to match or review what doesn't matter. */
-function entryOf(document: LoanDocument, all: Map<Id<"documents">, LoanDocument>, caller: Caller) {
+function entryOf(document: LoanDocument, name: string, all: Documents, caller: Caller) {
   const source = document.sourceDocumentId && all.get(document.sourceDocumentId);
   const shared = {
     ...pick(document, SHARED),
+    name,
     entryId: document._id as string,
     needsMyReview:
       document.stage === "needs_review" &&
@@ -77,7 +95,8 @@ export const getWorkspaceSummary = memberQuery({
       .take(MOST_ENTRIES + 1);
     if (documents.length > MOST_ENTRIES) return { status: "too_large" as const };
     const all = new Map(documents.map((document) => [document._id, document]));
-    const entries = documents.map((document) => entryOf(document, all, ctx.caller));
+    const nameOf = namesOf(all);
+    const entries = documents.map((document) => entryOf(document, nameOf(document), all, ctx.caller));
     return { status: "ok" as const, entries };
   },
 });

@@ -81,7 +81,7 @@ export function DocumentsPageClient({ loanKey }: { loanKey: string }) {
 
   const tabs = openEntryIds.map((id) => {
     const open = openDocuments.find(({ entryId }) => entryId === id);
-    const name = entriesById.get(id)?.title ?? open?.name ?? "Document";
+    const name = entriesById.get(id)?.name ?? open?.name ?? "Document";
     return { id, name, url: open?.url, renditionKey: open?.renditionKey, loading: !open && isLoading };
   });
   const pins = review.threads.map(({ thread, stale }) => ({

@@ -61,8 +61,7 @@ function DocumentRow({
   onActivate,
   onReviewed,
 }: SharedProps & { entry: DocumentWorkspaceEntry }) {
-  const { entryId, title, sourceTitle } = entry;
-  // Borrowers send many papers of a kind, which all have its name.
+  const { entryId, name, title, sourceTitle } = entry;
   const origin = sourceTitle ? `${title}, from ${sourceTitle}` : title;
   return (
     <SidebarMenuItem>
@@ -72,12 +71,12 @@ function DocumentRow({
         onClick={() => onActivate(entryId)}
       >
         <FileBend16 />
-        <span className="min-w-0 flex-1 truncate">{title}</span>
+        <span className="min-w-0 flex-1 truncate">{name}</span>
         {!onReviewed && <DocumentStatusBadge entry={entry} />}
       </SidebarMenuButton>
       {onReviewed && (
         <SidebarMenuAction
-          aria-label={`Mark "${title}" as reviewed`}
+          aria-label={`Mark "${name}" as reviewed`}
           title="Mark as Reviewed"
           onClick={() => onReviewed(entryId)}
         >
