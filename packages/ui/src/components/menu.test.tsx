@@ -14,7 +14,14 @@ import {
   MenuTrigger,
 } from "./menu";
 
-function Submenu({ name, entry, byHover = false }: { name: string; entry: string; byHover?: boolean }) {
+interface SubmenuProps {
+  name: string;
+  entry: string;
+  byHover?: boolean;
+  onPick?: () => void;
+}
+
+function Submenu({ name, entry, byHover = false, onPick }: SubmenuProps) {
   return (
     <MenuSubmenuRoot>
       <MenuSubmenuTrigger openOnHover={byHover}>
@@ -23,7 +30,7 @@ function Submenu({ name, entry, byHover = false }: { name: string; entry: string
       <MenuPortal>
         <MenuPositioner>
           <MenuPopup>
-            <MenuItem>
+            <MenuItem onClick={onPick}>
               <MenuLabel>{entry}</MenuLabel>
             </MenuItem>
           </MenuPopup>
@@ -158,4 +165,25 @@ it("finds a row by its last name, and runs none that is called otherwise", async
   await expect.element(page.getByRole("menuitem", { name: "Marta Okafor" })).toBeVisible();
   await userEvent.keyboard("nunez{Enter}");
   expect(run).toHaveBeenLastCalledWith("José Núñez");
+});
+
+it.each(["kofi", "ballan"])("finds %j in a submenu that the pointer has opened", async (name) => {
+  const run = vi.fn();
+  await render(
+    <MenuRoot>
+      <MenuTrigger>Actions</MenuTrigger>
+      <MenuPortal>
+        <MenuPositioner>
+          <MenuPopup>
+            <Submenu name="Reassign" entry="Kofi Ballantyne" onPick={run} />
+          </MenuPopup>
+        </MenuPositioner>
+      </MenuPortal>
+    </MenuRoot>,
+  );
+  await page.getByText("Actions").click();
+  await page.getByText("Reassign").click();
+  await expect.element(page.getByText("Kofi Ballantyne")).toBeVisible();
+  await userEvent.keyboard(`${name}{Enter}`);
+  expect(run).toHaveBeenCalledOnce();
 });

@@ -11,6 +11,12 @@ let typed = NONE;
 
 const nameOf = (entry: Element) => ` ${(entry.querySelector("[data-slot=label]") ?? entry).textContent.toLowerCase()}`;
 
+/** The menu that is searched from an entry: the one that the pointer has opened beside it, else its own. */
+function searchedFrom(entry: Element): Element | null {
+  const beside = entry.getAttribute("aria-expanded") === "true" && entry.getAttribute("aria-controls");
+  return (beside && document.getElementById(beside)) || entry.closest("[role=menu]");
+}
+
 /**
  * For keys in menus, before they reach an entry. The primitive finds entries by their first letters alone, and begins anew with
  * each letter that doesn't fit: whoever types a last name ends at anybody, and gives them the loan by Enter. So the words of an
@@ -21,7 +27,7 @@ export function findTypedEntry(event: KeyboardEvent): void {
   // A submenu's keys pass through the menu around it.
   if (timeStamp === typed.at || key === "Shift") return;
   const menu = target instanceof Element && target.matches("[role^=menuitem], [role=menu]") ? target : null;
-  const popup = menu?.closest("[role=menu]") ?? null;
+  const popup = menu && searchedFrom(menu);
   const isOfWord = popup !== null && popup === typed.menu && timeStamp - typed.at < PAUSE;
   const isRefused = key === "Enter" && isOfWord && typed.isLost;
   if (isRefused) {
