@@ -19,6 +19,7 @@ const PREVIEW_LENGTH = 160;
 
 /** Whole characters only: half an emoji can't be sent. */
 const previewOf = (text: string) => Array.from(text).slice(0, PREVIEW_LENGTH).join("");
+const isCut = (text: string) => previewOf(text) !== text;
 
 /** Newest first. */
 export const list = memberQuery({
@@ -101,13 +102,15 @@ async function entityRow(ctx: MemberQueryCtx, entity: Activity["entities"][numbe
     case "sms": {
       const message = await ctx.db.get(entity.messageId);
       const text = message?.body ?? "";
-      return message && { kind: "sms" as const, preview: previewOf(text), body: whole ? text : undefined };
+      const body = whole ? text : undefined;
+      return message && { kind: "sms" as const, preview: previewOf(text), isCut: isCut(text), body };
     }
     case "email": {
       const message = await ctx.db.get(entity.messageId);
       const thread = message && (await ctx.db.get(message.threadId));
-      const body = message && (whole ? message.message : previewOf(message.message));
-      return message && { kind: "email" as const, subject: thread?.subject ?? "", body: body ?? undefined };
+      if (!message) return null;
+      const body = whole ? message.message : previewOf(message.message);
+      return { kind: "email" as const, subject: thread?.subject ?? "", isCut: isCut(message.message), body };
     }
     case "call": {
       const call = await ctx.db.get(entity.callId);
@@ -116,6 +119,7 @@ async function entityRow(ctx: MemberQueryCtx, entity: Activity["entities"][numbe
         call && {
           kind: "call" as const,
           preview: previewOf(call.transcription ?? ""),
+          isCut: isCut(call.transcription ?? ""),
           body: whole ? call.transcription : undefined,
           recordings: recordings.slice(0, FIRST_RECORDINGS),
           hasMoreRecordings: recordings.length > FIRST_RECORDINGS,

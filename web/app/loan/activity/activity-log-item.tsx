@@ -61,7 +61,6 @@ export function ActivityLogItem({ event: activity, loanKey }: { event: Activity;
   const message = detail?.resolvedEntities[0] ?? activity.resolvedEntities[0];
   const body = activityBody(event, message);
   const isCall = message?.kind === "call";
-  const hasMore = isCall ? message.preview !== "" : message !== undefined;
   return (
     <li
       ref={row}
@@ -96,7 +95,7 @@ export function ActivityLogItem({ event: activity, loanKey }: { event: Activity;
             ))}
           </ul>
         )}
-        {hasMore && !isExpanded && (
+        {message?.isCut && !isExpanded && (
           <Button variant="outline" size="xs" onClick={() => setExpanded(true)}>
             {isCall ? "View transcript" : "View full message"}
           </Button>
