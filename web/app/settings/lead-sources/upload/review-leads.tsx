@@ -110,6 +110,9 @@ export function ReviewLeads({
           checked={skipSequences}
           onCheckedChange={setSkipSequences}
         />
+      </DialogBody>
+      {/* Beside the button that waits for it, however long the form is. */}
+      <div className="mt-4 flex flex-col gap-1">
         <p className="text-sm text-muted-foreground" aria-live="polite">
           {`${count} ready; ${(file.rowCount - readyCount).toLocaleString(LOCALE)} missing required values will be skipped. `}
           {officerColumn === undefined &&
@@ -129,7 +132,7 @@ export function ReviewLeads({
             {message}
           </p>
         )}
-      </DialogBody>
+      </div>
       <DialogFooter>
         <Button variant="outline" disabled={isStarting} onClick={onOtherFile}>
           Choose Another File
