@@ -153,12 +153,15 @@ test("sequences write by themselves to ordinary American numbers, and to 50 stra
   const phones = ["+252612345678", "+18765550123", "+19005550123", "+16149761234", "+14165550123", "+17872345678"];
   for (const [index, phone] of phones.entries())
     expect(await post({ ...lead(index + 1), "primaryBorrower.phone": phone })).toEqual(ACCEPTED);
+  const names = ["Won! See prize.example", "locked, call 8005550123", "Your last payment has failed, so please answer now"];
+  for (const [index, name] of names.entries())
+    expect(await post({ ...lead(index + 70), "primaryBorrower.firstName": name })).toEqual(ACCEPTED);
   const runs = () => backend.run(async ({ db }) => (await db.query("sequenceRuns").collect()).length);
   // Puerto Rico's alone.
   expect(await runs()).toBe(1);
   for (let number = 10; number < 65; number++) await post(lead(number));
   const waiting = await backend.run(({ db }) => db.query("notificationEvents").collect());
-  expect(await runs()).toBe(1 + 50 - phones.length);
+  expect(await runs()).toBe(1 + 50 - phones.length - names.length);
   expect(waiting.flatMap(({ payload, count }) => ("isHeld" in payload ? [count] : [])).length).toBeGreaterThan(0);
 
   // What the source corrects later is held against the same rule.

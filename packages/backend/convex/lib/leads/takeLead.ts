@@ -19,6 +19,7 @@ import { factsOfLoan } from "../sequences/loanFacts";
 import { notify } from "../notifications/notify";
 import { whoSeesTo } from "../organization/takeOver";
 import { teamForSource } from "../organization/teams";
+import { cutText } from "../text";
 import { loanWithKey, personKeys } from "./leadKeys";
 
 interface Arrival {
@@ -186,10 +187,22 @@ function scenarioOf({ terms, property }: Lead): NewScenario {
 export const reasonToHold = ({ mobilePhone: phone }: { mobilePhone?: string | undefined }): string | undefined =>
   phone && !isOrdinaryAmericanPhone(phone) ? `${phone} isn't an ordinary US number` : undefined;
 
+const LONGEST_NAME = 40;
+
+/**
+ * Messages call people and their town as the form does, at whatever number it gives: anybody could have us text a link or a
+ * sentence to a stranger.
+ */
+const oddNameOf = ({ person, property }: Lead): string | undefined =>
+  [person.firstName, person.lastName, property?.city ?? ""].find(
+    (name) => name.length > LONGEST_NAME || /[@/:]|\p{N}{3}|\p{L}\.\p{L}{2}/u.test(name),
+  );
+
 async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">, { lead, held }: Arrival): Promise<void> {
   const loan = (await ctx.db.get(loanId))!;
   const sequences = await activeLeadSequences(ctx, loan.orgId);
-  const reason = held ?? reasonToHold(lead.person);
+  const odd = oddNameOf(lead);
+  const reason = held ?? reasonToHold(lead.person) ?? (odd && `“${cutText(odd, LONGEST_NAME)[0]}” is no name`);
   if (reason && sequences.length > 0) return leaveToOfficer(ctx, loan, reason);
   for (const { _id, sequence } of sequences) {
     if (!sequence) continue;
