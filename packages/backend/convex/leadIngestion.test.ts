@@ -153,7 +153,11 @@ test("sequences write by themselves to ordinary American numbers, and to 50 stra
   const phones = ["+252612345678", "+18765550123", "+19005550123", "+16149761234", "+14165550123", "+17872345678"];
   for (const [index, phone] of phones.entries())
     expect(await post({ ...lead(index + 1), "primaryBorrower.phone": phone })).toEqual(ACCEPTED);
-  const names = ["Won! See prize.example", "locked, call 8005550123", "Your last payment has failed, so please answer now"];
+  const names = [
+    "Won! See prize.example",
+    "locked, call 8005550123",
+    "Your last payment has failed, so please answer now",
+  ];
   for (const [index, name] of names.entries())
     expect(await post({ ...lead(index + 70), "primaryBorrower.firstName": name })).toEqual(ACCEPTED);
   const runs = () => backend.run(async ({ db }) => (await db.query("sequenceRuns").collect()).length);

@@ -172,6 +172,10 @@ test("whoever has the number of somebody else gets nothing more there", async ()
   await place.pass(3);
   const told = await outcomes(place, replies);
   expect(failing(told, ({ got, isTold }) => isTold && got.every((what) => what === "letter"))).toEqual([]);
+  // "Wrong number"
+  expect(await place.backend.run((ctx) => ctx.db.query("newLoans").first())).toMatchObject({
+    salesMilestone: "attempted",
+  });
 }, 60_000);
 
 const MAILS: [subject: string, message: string, refuses: string[]][] = [

@@ -4,6 +4,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { noteAnswer, peopleAt, wayOf } from "../loan/loanPeople";
+import { noteContact } from "../loan/salesMilestone";
 import { ownWords } from "../messages/letterText";
 import { agentOptionsOf } from "../organization/agentOptions";
 import { without } from "../rows";
@@ -34,11 +35,11 @@ interface Heard {
 /** A model that hasn't read it by then was cut off. */
 const LONGEST_READING = 3 * 60_000;
 
-/** Takes in what somebody has said. False for a word that a machine could have understood. */
+/** Takes in what somebody has said. */
 export async function hear(
   ctx: MutationCtx,
   { text, ownText = text, at = Date.now(), loan, ...heard }: Heard,
-): Promise<boolean> {
+): Promise<void> {
   const { orgId, medium, addressee } = heard;
   const from = wayOf(heard.from);
   const word = wordIn(ownText);
@@ -46,14 +47,12 @@ export async function hear(
   const wish = { orgId, what, words: ownText, loanId: loan?._id };
   if (word === "stop") {
     const ways = addressee ? [from, addressee] : [from];
-    await stop(ctx, ways, { ...wish, ...(medium === "sms" && { isBlocked: true }) });
-    return false;
+    return stop(ctx, ways, { ...wish, ...(medium === "sms" && { isBlocked: true }) });
   }
   // "Start!" says something else to whoever never asked us to stop: "Shall we begin with your application?"
-  if (word === "start" && (await welcome(ctx, await refusalsAt(ctx, orgId, from), { ...wish, way: from })))
-    return false;
+  if (word === "start" && (await welcome(ctx, await refusalsAt(ctx, orgId, from), { ...wish, way: from }))) return;
   // Strangers who write first are nobody's borrowers.
-  if (!loan && !heard.beforeId) return true;
+  if (!loan && !heard.beforeId) return;
   const earlier = await ctx.db
     .query("unreadReplies")
     .withIndex("by_orgId_from", (q) => q.eq("orgId", orgId).eq("from", from))
@@ -68,7 +67,6 @@ export async function hear(
   // Nobody need wait for a model that isn't there.
   if (!(await agentOptionsOf(ctx, orgId))?.enabled) await understand(ctx, replyId);
   else await ctx.scheduler.runAfter(0, internal.replies.read, { replyId, count: words.length });
-  return true;
 }
 
 /** Whoever is there has asked for it in a way that leaves no doubt. The last of the ways is the one that we wrote to. */
@@ -102,5 +100,8 @@ export async function understand(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   for (const way of what.length === 0 ? [] : addressee ? [from, addressee] : [from])
     await refuse(ctx, { ...wish, way });
   const loan = loanId && (await ctx.db.get(loanId));
-  if (loan) await followReply(ctx, loan, reply, meaning);
+  if (!loan) return;
+  await followReply(ctx, loan, reply, meaning);
+  // Whoever has a wrong number is still to be reached.
+  if (writer !== "stranger" && !addressee) await noteContact(ctx, loan._id, reply.words.at(-1)!.at, "contacted");
 }

@@ -6,7 +6,6 @@ import { arrivalAt } from "../calls/parties";
 import { hear } from "../engagement/hear";
 import { recordActivity } from "../loan/activity";
 import { personWith } from "../loan/loanPeople";
-import { noteContact } from "../loan/salesMilestone";
 import { notify } from "../notifications/notify";
 import { cutText } from "../text";
 import { addMessage, createConversation, findAnswered, isRecipient, participantsOf } from "./conversations";
@@ -100,8 +99,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     .filter((q) => q.neq(q.field("participantId"), sender._id))
     .first();
   const heard = { orgId, from, toId: owner._id, medium: "sms", text: words || "Sent a file." } as const;
-  const hasSpoken = await hear(ctx, { ...heard, loan, beforeId: before?._id });
-  if (loan && hasSpoken) await noteContact(ctx, loan._id, message.createdAt, "contacted");
+  await hear(ctx, { ...heard, loan, beforeId: before?._id });
 }
 
 const senderIn = async (ctx: MutationCtx, { _id }: Doc<"smsConversations">, from: string) =>

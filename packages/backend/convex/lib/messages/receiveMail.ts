@@ -5,7 +5,6 @@ import { personAt } from "../calls/parties";
 import { hear } from "../engagement/hear";
 import { recordActivity } from "../loan/activity";
 import { peopleAt, personOf } from "../loan/loanPeople";
-import { noteContact } from "../loan/salesMilestone";
 import { whoSeesTo } from "../organization/takeOver";
 import { cutText } from "../text";
 import { letterText, ownWords } from "./letterText";
@@ -157,7 +156,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   // People write from work what they got at home.
   const addressee = person ? undefined : await addresseeOf(ctx, owner, { ...mail, subject });
   const addressed = addressee && (await personOf(ctx, addressee._id));
-  const hasSpoken = await hear(ctx, {
+  await hear(ctx, {
     orgId,
     from,
     toId: owner._id,
@@ -171,5 +170,4 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     addressee: addressee?.email,
     beforeId: (await lastSentIn(ctx, thread))?._id,
   });
-  if (loan && writer && hasSpoken) await noteContact(ctx, loan._id, at, "contacted");
 }
