@@ -9,7 +9,6 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { hasRight } from "./lib/caller";
-import { takeInCalls } from "./lib/calls/noteCall";
 import { createLoan } from "./lib/loan/createLoan";
 import { handOverReviews } from "./lib/documents/loanDocument";
 import { fail } from "./lib/errors";
@@ -17,15 +16,13 @@ import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCt
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
 import { peopleOf, personOf, personRecord } from "./lib/loan/loanPeople";
-import { takeInLetters } from "./lib/messages/takeInLetters";
-import { takeInTexts } from "./lib/messages/takeInTexts";
+import { takeInEarlier } from "./lib/loan/takeInEarlier";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
 import { onePage, pageOf } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
 import { recordName } from "./lib/loan/recordName";
-import { takeInMeetings } from "./lib/receiveEvent";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
 import type { LoanPatch } from "./lib/loan/loanCopies";
@@ -323,11 +320,9 @@ export const create = memberMutation({
     const source = await ownRow(ctx, "leadProviders", leadSourceId);
     const state = address.stateCode.toLowerCase();
     if (!Object.hasOwn(stateNames, state)) fail("Choose the property's state.");
-    const { membership } = ctx.caller;
-    const membershipId = membership._id;
     const loan = await createLoan(ctx, {
       team: await teamForSource(ctx, source),
-      officerId: membershipId,
+      officerId: ctx.caller.membership._id,
       people: [{ ...person, borrower: { borrowerPairId: crypto.randomUUID(), isPrimary: true } }],
       property: {
         streetAddress: address.addressLine1,
@@ -339,11 +334,7 @@ export const create = memberMutation({
       standing: { acquisition: { leadSourceId, receivedAt: Date.now() } },
       actor: byCaller(ctx),
     });
-    const earlier = { membershipId, phone: person.mobilePhone };
-    await takeInCalls(ctx, loan, earlier);
-    await takeInTexts(ctx, loan, earlier);
-    await takeInLetters(ctx, loan, { membershipId, email: person.email });
-    await takeInMeetings(ctx, membership, person.email);
+    await takeInEarlier(ctx, loan, ctx.caller.membership);
     return { identifier: loan.identifier };
   },
 });

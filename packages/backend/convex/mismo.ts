@@ -6,6 +6,7 @@ import { v } from "convex/values";
 import type { Id } from "./_generated/dataModel";
 import type { MutationCtx } from "./_generated/server";
 import { byCaller, recordActivity } from "./lib/loan/activity";
+import { takeInEarlier } from "./lib/loan/takeInEarlier";
 import { type CreatedLoan, createLoan } from "./lib/loan/createLoan";
 import { createEmployment } from "./lib/loan/employments";
 import { located } from "./lib/loan/place";
@@ -88,6 +89,7 @@ export const importNativeLoan = memberMutation({
     for (const [index, borrower] of borrowers.entries())
       await storeBorrower(ctx, loan, loan.personIds[index]!, borrower);
     await storeBalanceSheet(ctx, loan, file);
+    await takeInEarlier(ctx, loan, ctx.caller.membership);
     if (encompassLoanId) await noteHandedOver(ctx, loan);
     const missing = leftOut(file).join(", ");
     const notes = [...(await differences(ctx, loan._id, file)), ...(missing ? [`Not taken over: ${missing}.`] : [])];
