@@ -17,12 +17,17 @@ export const refusalsAt = (ctx: QueryCtx, orgId: OrgId, way: string): Promise<Re
     .withIndex("by_orgId_way", (q) => q.eq("orgId", orgId).eq("way", wayOf(way)))
     .collect();
 
-type Person = Pick<Doc<"loanPeople">, "orgId" | "fullName" | "email" | "mobilePhone" | "homePhone">;
+type Person = Pick<Doc<"loanPeople">, "orgId" | "fullName" | "email" | "mobilePhone" | "homePhone" | "workPhone">;
+
+const ownWaysOf = ({ email, mobilePhone, homePhone, workPhone }: Omit<Person, "orgId">): string[] => {
+  const ways = [mobilePhone, email, homePhone, workPhone].flatMap((way) => (way?.trim() ? [wayOf(way)] : []));
+  return [...new Set(ways)];
+};
 
 /** Numbers and addresses of people who share one with this person and have the same name. */
-async function ownWays(ctx: QueryCtx, { orgId, fullName, email, mobilePhone, homePhone }: Person): Promise<string[][]> {
-  const ways = [mobilePhone, email, homePhone].flatMap((way) => (way?.trim() ? [wayOf(way)] : []));
-  const own = [...new Set(ways)];
+async function ownWays(ctx: QueryCtx, person: Person): Promise<string[][]> {
+  const { orgId, fullName } = person;
+  const own = ownWaysOf(person);
   // Bought lists have thousands of leads at "none@none.com": only those of the same name are looked at.
   const namesakes = own.map((way) =>
     (way.includes("@")
@@ -125,7 +130,7 @@ async function writeIntoLogs(
     seen.add(loanId);
     if (!loan) continue;
     // The way out of an old letter binds the address that it went to, which may have been corrected since.
-    const isTheirs = [person.mobilePhone, person.homePhone, person.email].some((each) => each && wayOf(each) === way);
+    const isTheirs = ownWaysOf(person).includes(way);
     const speaker =
       isStranger || !isTheirs
         ? { kind: "system" as const, label: parseAnyPhone(way)?.formatted ?? way }
