@@ -61,8 +61,8 @@ function LeadWays({
     return (
       <p key={way} className="flex flex-wrap items-center gap-x-3 gap-y-1 text-sm text-muted-foreground">
         <span className="min-w-0 wrap-anywhere">
-          {label} came with the lead. Until it is confirmed or answers, automatic messages there say only what the lead
-          said.
+          {label} came with the lead. Until it is confirmed, or somebody answers there about their loan, automatic
+          messages say only what the lead said.
         </span>
         <Button
           variant="outline"
