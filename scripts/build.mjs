@@ -77,6 +77,7 @@ export async function programs(folder) {
       web: join(root, "server/web/main.ts"),
       exchange: join(root, "server/exchange/main.ts"),
       copies: join(root, "server/copies.ts"),
+      hosted: join(root, "server/hosted.ts"),
       "set-password": join(root, "server/web/set-password.ts"),
     },
     cwd: root,

@@ -1,30 +1,43 @@
 // `npm run backup -- FOLDER` copies all data of the company, also while Velto runs; `npm run restore -- FOLDER` brings such
-// a copy back, `npm run restore -- FOLDER web` or `… deployment` only the accounts or the data.
+// a copy back, `npm run restore -- FOLDER web` or `… deployment` only the accounts or the data. Beside a hosted backend,
+// these are its data.
+import { existsSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
-import { root, setUp } from "./setup.mjs";
+import { convexWith } from "./convex.mjs";
+import { refuseRoot, root, setUp } from "./setup.mjs";
 
 const [command, named, store] = process.argv.slice(2);
 if (!named) stop(`Name the folder of the copy: npm run ${command} -- /backups/2027-03-01`);
+if (store && store !== "web" && store !== "deployment") stop(`Only "web" or "deployment" can come back alone.`);
 const data = resolve(root, process.env.VELTO_DATA ?? ".velto");
 const copy = resolve(process.env.INIT_CWD ?? ".", named);
 const lock = join(data, "lock");
 
+refuseRoot();
 await setUp({ browser: false });
 const { build } = await import("./build.mjs");
 const built = await build("programs");
 const load = (name) => import(pathToFileURL(join(built, `node/${name}.js`)).href);
-const [{ takeLock }, { bringBack, copyStores }] = [await load("lock"), await load("copies")];
+const [{ takeLock }, copies, hosted] = [await load("lock"), await load("copies"), await load("hosted")];
+const convex = process.env.VELTO_ADMIN_KEY && convexWith(hosted);
 
 try {
   // Whoever starts Velto meanwhile waits for the end.
   const holder = await takeLock(lock, "", () => new Promise(() => {}));
   if (command === "restore") {
     if (holder !== null) stop(`Velto is running with ${data}. End it first.`);
-    const aside = bringBack(copy, data, new Date(), store);
-    console.log(`Brought back to ${data}.${aside ? ` What was there is in ${aside}.` : ""}`);
+    const now = new Date();
+    const aside = copies.placeAside(data, now);
+    copies.checkStores(copy);
+    if (convex && store !== "web") await hosted.bringBackHosted(convex, copy, aside);
+    if (!convex || store !== "deployment") copies.bringBack(copy, data, now, convex ? "web" : store);
+    console.log(`Brought back to ${data}.${existsSync(aside) ? ` What was there is in ${aside}.` : ""}`);
   } else {
-    await copyStores(data, copy, holder ? copyRunning : undefined);
+    const copyMore = convex && ((folder) => hosted.copyHosted(convex, folder));
+    await copies.copyStores(data, copy, holder ? copyRunning : undefined, copyMore || undefined);
+    // The web service tells whoever watches over it when none was made for long.
+    writeFileSync(join(data, "web/copied"), "");
     console.log(`Copied to ${copy}, and checked.`);
   }
   process.exit();

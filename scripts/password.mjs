@@ -1,8 +1,9 @@
 // `npm run password -- EMAIL`: a new password for a member of this machine's workspace, shown once. With another address
 // behind it the member gets that, too.
 import { join, resolve } from "node:path";
-import { mustRun, root, setUp } from "./setup.mjs";
+import { mustRun, refuseRoot, root, setUp } from "./setup.mjs";
 
+refuseRoot();
 await setUp({ browser: false });
 const { build } = await import("./build.mjs");
 const script = join(await build("programs"), "node/set-password.js");

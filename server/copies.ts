@@ -30,7 +30,12 @@ export type CopyData = (file: string) => Promise<void>;
  * Copies everything that a data folder holds of a company, also one in use. Stored files never change, so those that come
  * while the others are copied are fetched at the end; accounts and data are copied one right after the other.
  */
-export async function copyStores(from: string, to: string, copyData: CopyData = copyAtRest(from)): Promise<void> {
+export async function copyStores(
+  from: string,
+  to: string,
+  copyData: CopyData = copyAtRest(from),
+  copyMore: (folder: string) => Promise<void> = () => Promise.resolve(),
+): Promise<void> {
   if (!STORES.some((name) => existsSync(join(from, name)))) throw new Error(`There is no data of Velto in ${from}.`);
   if (existsSync(to)) throw new Error(`${to} is there already. Name a new folder.`);
   // Only a whole copy gets its name, and half of one would go on filling the disk.
@@ -47,12 +52,17 @@ export async function copyStores(from: string, to: string, copyData: CopyData = 
     for (const name of PLAIN) if (existsSync(join(from, name))) copyFileSync(join(from, name), placeFor(made, name));
     copyFiles(from, made);
     checkStores(made);
+    await copyMore(made);
     renameSync(made, to);
   } catch (error) {
     rmSync(made, { recursive: true, force: true });
     throw error;
   }
 }
+
+/** Where what was there stays after a copy was brought back. */
+export const placeAside = (to: string, now: Date): string =>
+  join(to, `before-${now.toISOString().slice(0, 19).replaceAll(":", "")}`);
 
 /**
  * Puts a copy, or only one of its stores, in the place of what is there, which is kept beside it. Gives the folder that
@@ -62,7 +72,7 @@ export function bringBack(copy: string, to: string, now: Date, store?: string): 
   const stores = STORES.filter((name) => existsSync(join(copy, name)) && (!store || name === store));
   if (stores.length === 0) throw new Error(`There is no copy of Velto's data in ${join(copy, store ?? "")}.`);
   checkStores(copy);
-  const aside = join(to, `before-${now.toISOString().slice(0, 19).replaceAll(":", "")}`);
+  const aside = placeAside(to, now);
   // Beside the present data first: a full disk must leave it in its place. Who was interrupted begins anew.
   const fresh = join(to, "restored.part");
   rmSync(fresh, { recursive: true, force: true });

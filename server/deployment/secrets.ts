@@ -24,11 +24,17 @@ export function makeSecrets(file: string): Secrets {
   const secrets: Secrets = {
     cursor: makeKey(),
     storage: makeKey(),
-    functions: { SEAL_KEY: makeKey(), FILE_SIGNING_KEY: makeKey(), ...makePushKeys() },
+    functions: makeFunctionKeys(),
   };
   writeLasting(file, JSON.stringify(secrets));
   return secrets;
 }
+
+export const makeFunctionKeys = (): Record<string, string> => ({
+  SEAL_KEY: makeKey(),
+  FILE_SIGNING_KEY: makeKey(),
+  ...makePushKeys(),
+});
 
 function makeKey(): string {
   return randomBytes(32).toString("hex");

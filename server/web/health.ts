@@ -1,12 +1,15 @@
-import { statfsSync } from "node:fs";
+import { statfsSync, statSync } from "node:fs";
+import { join } from "node:path";
 import type { Backend } from "./backend";
 
 /** Some days of accounts and letters: time enough to make room. */
 const LEAST_SPACE = 200 * 1024 * 1024;
 /** Anybody may ask, and each time somebody logs in at the mail server. */
 const KEEP_MS = 30_000;
+/** Copies are made each night. */
+const COPY_MS = 48 * 3600 * 1000;
 
-type Part = "disk" | "backend" | "mail";
+type Part = "disk" | "backend" | "mail" | "copy";
 export type Health = Record<Part, "ok" | "fails">;
 
 interface Checked {
@@ -17,6 +20,7 @@ interface Checked {
 
 /** Whether members can work, for a program that watches over the service. Why something fails stands in the log. */
 export function createHealth({ dataFolder, backend, checkMail }: Checked, now: () => number = Date.now) {
+  const changedAt = (name: string) => statSync(join(dataFolder, name), { throwIfNoEntry: false })?.mtimeMs;
   const checks: Record<Part, () => unknown> = {
     disk: () => {
       const { bavail, bsize } = statfsSync(dataFolder);
@@ -24,6 +28,10 @@ export function createHealth({ dataFolder, backend, checkMail }: Checked, now: (
     },
     backend: () => backend.query("mirror:hasOrganizations", {}),
     mail: checkMail,
+    copy: () => {
+      const last = changedAt("copied") ?? changedAt("secret") ?? now();
+      if (now() - last > COPY_MS) throw new Error("No copy was made for two days.");
+    },
   };
   const check = async (part: Part): Promise<[Part, "ok" | "fails"]> => {
     try {

@@ -1,0 +1,48 @@
+import { spawn } from "node:child_process";
+import { cpSync, rmSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { systemCertificates } from "./certificates.mjs";
+import { root } from "./setup.mjs";
+
+const functions = join(root, "packages/backend");
+
+/** Gives `server/hosted.ts` the command line of the hosted deployment. What it says to people is shown as it comes. */
+export const convexWith =
+  ({ RowsRefused }) =>
+  async (args, { input = "", uncheckedRows = false } = {}) => {
+    const child = spawn(process.execPath, [join(root, "node_modules/convex/bin/main.js"), ...args], {
+      cwd: uncheckedRows ? withoutChecks() : functions,
+      env: { ...systemCertificates.settings, ...process.env, CONVEX_DEPLOY_KEY: process.env.VELTO_ADMIN_KEY },
+    });
+    let output = "";
+    let said = "";
+    child.stdout.on("data", (chunk) => (output += chunk));
+    child.stderr.on("data", (chunk) => {
+      said += chunk;
+      process.stderr.write(chunk);
+    });
+    // One that refuses its arguments reads nothing.
+    child.stdin.on("error", () => {});
+    child.stdin.end(input);
+    const code = await new Promise((done) => child.once("close", done));
+    if (code === 0) return output;
+    if (said.includes("Schema validation failed")) throw new RowsRefused("Stored rows don't fit this version.");
+    throw new Error(`The deployment didn't take this: convex ${args.join(" ")}`);
+  };
+
+/** The same functions, with a schema that takes rows of any shape. */
+function withoutChecks() {
+  const folder = join(root, "dist/unchecked");
+  const place = (name) => join(folder, "convex", name);
+  rmSync(folder, { recursive: true, force: true });
+  cpSync(functions, folder, { recursive: true, filter: (path) => !path.endsWith("node_modules") });
+  cpSync(place("schema.ts"), place("checkedSchema.ts"));
+  writeFileSync(
+    place("schema.ts"),
+    `import { defineSchema } from "convex/server";
+import schema from "./checkedSchema";
+export default defineSchema(schema.tables, { schemaValidation: false });
+`,
+  );
+  return folder;
+}

@@ -1,0 +1,102 @@
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { parseEnv } from "node:util";
+import { makeFunctionKeys } from "./deployment/secrets";
+import { setting } from "./setting";
+
+/** The command line of the hosted deployment. Gives what it prints, and fails when the command does. */
+export type Convex = (args: string[], options?: { input?: string; uncheckedRows?: boolean }) => Promise<string>;
+
+/** Stored rows don't fit the schema that was to be deployed. */
+export class RowsRefused extends Error {}
+
+type Settings = Record<string, string | undefined>;
+
+const DATA = "backend.zip";
+const SETTINGS = "backend.env";
+
+export async function copyHosted(convex: Convex, folder: string): Promise<void> {
+  await exportTo(convex, folder);
+  writeFileSync(join(folder, SETTINGS), await listSettings(convex), { mode: 0o600 });
+}
+
+const exportTo = (convex: Convex, folder: string) =>
+  convex(["export", "--include-file-storage", "--path", join(folder, DATA)]);
+
+const listSettings = (convex: Convex) => convex(["env", "list", "--include-values"]);
+
+/** What is there goes into the folder `aside` first. */
+export async function bringBackHosted(convex: Convex, copy: string, aside: string): Promise<void> {
+  if (!existsSync(join(copy, DATA))) throw new Error(`There is no copy of the backend in ${copy}.`);
+  const before = parseEnv(readFileSync(join(copy, SETTINGS), "utf8"));
+  mkdirSync(aside, { recursive: true, mode: 0o700 });
+  await deploy(convex, { before }, async () => {
+    await exportTo(convex, aside);
+    await convex(["import", "--replace-all", "--yes", join(copy, DATA)]);
+  });
+}
+
+interface Keys {
+  /** The settings of a copy that is brought back. */
+  before?: Settings;
+  /** Seals everything with a new key. */
+  isSealRenewed?: boolean;
+}
+
+/** Whatever breaks off is finished by the next call. */
+export async function deploy(convex: Convex, keys: Keys = {}, replaceRows?: () => Promise<void>): Promise<void> {
+  const web = ofWebService();
+  const known: Settings = parseEnv(await listSettings(convex));
+  const next = { ...nextKeys(known, keys), ...web };
+  const changes = Object.entries(next).filter(([name, value]) => value !== undefined && value !== known[name]);
+  if (changes.length > 0) await convex(["env", "set", "--force"], { input: changes.map(toLine).join("") });
+
+  const isRefused = replaceRows !== undefined || (await refusesRows(convex));
+  if (isRefused) {
+    console.error("The stored rows are brought to this version first.");
+    await convex(DEPLOY, { uncheckedRows: true });
+  }
+  await replaceRows?.();
+  await convex(["run", "migrations:run"]);
+  // Rows of an earlier version fit only now.
+  if (isRefused) await convex(DEPLOY);
+  if (next.SEAL_KEY_BEFORE) await convex(["env", "remove", "SEAL_KEY_BEFORE"]);
+}
+
+const DEPLOY = ["deploy", "--codegen", "disable"];
+
+const refusesRows = (convex: Convex): Promise<boolean> =>
+  convex(DEPLOY).then(
+    () => false,
+    (error) => {
+      if (error instanceof RowsRefused) return true;
+      throw error;
+    },
+  );
+
+/** What the functions know of the web service follows it. */
+function ofWebService(): Settings {
+  const { origin } = new URL(setting("VELTO_WEB_ORIGIN"));
+  return {
+    VELTO_WEB_ORIGIN: origin,
+    AUTH_ISSUER: origin,
+    AUTH_JWKS_URL: `${origin}/api/auth/convex/jwks`,
+    VELTO_ADMIN_KEY: setting("VELTO_ADMIN_KEY"),
+  };
+}
+
+/** All else stays as it is. A deployment that lacks something gets it from the copy, or a key of its own. */
+function nextKeys(known: Settings, { before = {}, isSealRenewed }: Keys): Settings {
+  const next: Settings = { ...makeFunctionKeys(), ...before, ...known };
+  if (isSealRenewed && known.SEAL_KEY && !known.SEAL_KEY_BEFORE)
+    return { ...next, SEAL_KEY: makeFunctionKeys().SEAL_KEY, SEAL_KEY_BEFORE: known.SEAL_KEY };
+  const other = [before.SEAL_KEY, before.SEAL_KEY_BEFORE].find((key) => key && key !== next.SEAL_KEY);
+  return other ? { ...next, SEAL_KEY_BEFORE: other } : next;
+}
+
+/** As in the files that such settings are kept in, which know no way to write a quote within its own kind. */
+function toLine([name, value = ""]: [string, string | undefined]): string {
+  const quote = ["'", "`", '"'].find((mark) => !value.includes(mark));
+  if (!quote) throw new Error(`${name} holds every kind of quotes. Set it by hand: npx convex env set ${name}`);
+  return `${name}=${quote}${value}${quote}\n`;
+}
