@@ -37,10 +37,12 @@ test("the log names what was changed, with the value before and after", async ()
     loanKey,
     paginationOpts: { cursor: null, numItems: 20 },
   });
-  const told = page.flatMap(({ event }) =>
-    "changes" in event ? event.changes.map(({ path, before, after }) => [path.join(" "), before, after]) : [],
-  );
-  expect(told.toReversed()).toEqual([
+  const told = page
+    .toReversed()
+    .flatMap(({ event }) =>
+      "changes" in event ? event.changes.map(({ path, before, after }) => [path.join(" "), before, after]) : [],
+    );
+  expect(told).toEqual([
     ["Collected Points", undefined, "1.5%"],
     ["Lender Credit", undefined, "$2,500"],
     ["Credit Score", undefined, 700],

@@ -26,11 +26,19 @@ test("the log names each debt, asset and house, and what changed of it", async (
     actionText,
     ...("changes" in event ? event.changes.map(({ path, before, after }) => [path[0], before, after]) : []),
   ]);
-  expect([told[0], ...told.slice(2, 7)]).toEqual([
-    ["changed the property 7 Elm Court", ["Homeowner's Insurance", undefined, "$600"]],
+  expect(told.slice(0, 5)).toEqual([
+    [
+      "changed the property 7 Elm Court",
+      ["Street Address", "137 Larkfield Ave", "7 Elm Court"],
+      ["Homeowner's Insurance", undefined, "$600"],
+    ],
     ["changed the asset Harborlight", ["Amount", "$2,000.10", "$1,999"]],
-    ["changed the liability Bluestem Card", ["Pay Off", "No", "Yes"], ["Exclude", "No", "Yes"]],
-    ["changed the liability Bluestem Card", ["Type", "Revolving", "Installment"]],
+    [
+      "changed the liability Bluestem Card",
+      ["Type", "Revolving", "Installment"],
+      ["Pay Off", "No", "Yes"],
+      ["Exclude", "No", "Yes"],
+    ],
     ["added the asset Harborlight"],
     ["added the liability Bluestem Card"],
   ]);

@@ -128,7 +128,14 @@ test("letters that arrive one by one end as one person, one residence and one en
   const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 20 } });
   const renamed = log.page.filter(({ event }) => JSON.stringify(event).includes("Last Name"));
   expect(renamed.map(({ event }) => event)).toEqual([
-    { kind: "fieldsChanged", changes: [{ path: ["Last Name"], before: "Thornquist", after: "Thorn" }] },
+    {
+      kind: "fieldsChanged",
+      changes: [
+        { path: ["Last Name"], before: "Thornquist", after: "Thorn" },
+        { path: ["Mobile Phone"], before: "(804) 555-0101", after: "(804) 555-0199" },
+        { path: ["Social Security Number"], after: "changed" },
+      ],
+    },
   ]);
 });
 

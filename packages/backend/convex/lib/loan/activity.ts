@@ -31,7 +31,8 @@ export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Pr
   const isGoingOn = earlier && isSameActor(earlier.actor, input.actor);
   if (isGoingOn && happenedAt - earlier.happenedAt <= MERGE_WINDOW) {
     const event = mergedEvent(earlier.event, input.event);
-    if (event) await ctx.db.patch(earlier._id, { happenedAt, event });
+    // By now it may have the name that it lacked.
+    if (event) await ctx.db.patch(earlier._id, { happenedAt, event, actionText: input.actionText });
     else await ctx.db.delete(earlier._id);
     return earlier._id;
   }
@@ -48,7 +49,7 @@ export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Pr
 }
 
 interface Changes extends Pick<ActivityInput, "loan" | "actor" | "actionText"> {
-  /** What was changed, as in "asset" and its id: later changes of the same fields continue the entry. */
+  /** What was changed, as in "asset" and its id: later changes of the same record continue the entry. */
   record: string;
   changes: Change[];
 }
@@ -57,12 +58,7 @@ interface Changes extends Pick<ActivityInput, "loan" | "actor" | "actionText"> {
 export async function recordChanges(ctx: MutationCtx, { record, changes: given, ...input }: Changes): Promise<void> {
   const changes = given.filter(isChange);
   if (changes.length === 0) return;
-  const fields = changes.map(({ path }) => path.join("."));
-  await recordActivity(ctx, {
-    ...input,
-    event: { kind: "fieldsChanged", changes },
-    mergeKey: `${record} ${fields.join(" ")}`,
-  });
+  await recordActivity(ctx, { ...input, event: { kind: "fieldsChanged", changes }, mergeKey: record });
 }
 
 function latestWithKey(ctx: MutationCtx, loanId: Id<"newLoans">, mergeKey: string): Promise<Activity | null> {
@@ -87,14 +83,15 @@ interface Change {
 
 const isChange = ({ before, after }: Change) => valueText(before) !== valueText(after);
 
-/** The first value before, the last value after; nothing when all is as it was. */
+/** Of each field the first value before and the last value after; nothing when all is as it was. */
 function mergedEvent(earlier: Activity["event"], later: Activity["event"]): Activity["event"] | undefined {
-  if (!("changes" in earlier) || !("changes" in later) || later.changes.length === 0) return later;
-  const before = new Map(earlier.changes.map((change) => [change.path.join("."), change.before]));
-  const merged = later.changes.map((change) => {
+  if (!("changes" in earlier) || !("changes" in later)) return later;
+  const merged = new Map(earlier.changes.map((change) => [change.path.join("."), change]));
+  for (const change of later.changes) {
     const key = change.path.join(".");
-    return before.has(key) ? { ...change, before: before.get(key) } : change;
-  });
-  const changes = merged.filter(isChange);
+    const known = merged.get(key);
+    merged.set(key, known ? { ...change, before: known.before } : change);
+  }
+  const changes = [...merged.values()].filter(isChange);
   return changes.length > 0 ? { kind: "fieldsChanged", changes } : undefined;
 }

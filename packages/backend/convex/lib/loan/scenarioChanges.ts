@@ -161,7 +161,6 @@ export async function noteTerms(
     actor: byCaller(ctx),
     actionText: scenario.name ? `changed the terms of ${scenario.name}` : "changed the terms",
     event: changes.length > 0 ? { kind: "fieldsChanged", changes } : { kind: "termsChanged" },
-    // One record holds points and credit: the second change must not take the place of the first.
-    mergeKey: `scenario ${scenario._id} ${changes.length > 0 ? changes.map(({ path }) => path[0]).join() : fields.join()}`,
+    mergeKey: `scenario ${scenario._id}${changes.length > 0 ? "" : ` ${fields.join()}`}`,
   });
 }
