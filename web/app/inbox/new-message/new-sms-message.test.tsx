@@ -73,3 +73,22 @@ test.for([
   await expect.poll(() => page.getByText("Message to (503) 555-0190 Not Sent").elements()).toHaveLength(notices);
   expect(opened).toEqual([]);
 });
+
+test("what was written to a borrower is still there once their number is corrected", async () => {
+  const show = (phoneNumber: string) => (
+    <SignedIn backend={{ connectionState }}>
+      <NewSmsMessage
+        key={phoneNumber}
+        viewer={viewer}
+        loanId="loan"
+        initialRecipients={[{ name: "Rosalind Achterberg", phoneNumber }]}
+        onSent={() => undefined}
+      />
+    </SignedIn>
+  );
+  const screen = await render(show("+15035550190"));
+  const field = page.getByRole("textbox", { name: "Text message" });
+  await userEvent.type(field, "Your pay stubs, please");
+  await screen.rerender(show("+15035550148"));
+  await expect.element(field).toHaveTextContent("Your pay stubs, please");
+});

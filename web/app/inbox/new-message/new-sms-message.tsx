@@ -36,8 +36,10 @@ const UNTOUCHED: Message = { recipients: [], draft: EMPTY };
  * What isn't sent yet. Words and files are kept for whom they were begun for. The people begin anew each time: who was put in
  * somebody's place would read what is meant for the other. Only a message that began with nobody keeps who was chosen.
  */
-function useMessage(initial: readonly Recipient[]) {
-  const [kept, setKept] = useUnsent(`message:${initial.map(({ phoneNumber }) => phoneNumber).join()}`, UNTOUCHED);
+function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
+  // A borrower's number is often corrected just because the message couldn't be sent.
+  const people = initial.map(({ name, phoneNumber }) => (loanId && name ? `${loanId} ${name}` : phoneNumber));
+  const [kept, setKept] = useUnsent(`message:${people.join()}`, UNTOUCHED);
   const [chosen, setChosen] = useState(initial);
   const isFree = initial.length === 0;
   const { draft } = kept;
@@ -70,7 +72,7 @@ export function NewSmsMessage({
   onSent,
   onSendingChange,
 }: NewSmsMessageProps) {
-  const { draft, recipients, choose, changeDraft, clear } = useMessage(initialRecipients);
+  const { draft, recipients, choose, changeDraft, clear } = useMessage(initialRecipients, loanId);
   const [isSending, setIsSending] = useState(false);
   const uploads = useMediaUpload(viewer.limits);
   const sendMessage = useSendNewSmsMessage();
