@@ -308,3 +308,19 @@ test("members see and change what somebody refused, and a corrected number is fr
     "asked for no more automatic messages and texts: “STOP”",
   ]);
 });
+
+test("a sequence ends once for a couple with one telephone", async () => {
+  const { backend, company, nora, sequenceId, settle, say, phone } = await open();
+  const spouse = (firstName: string, isPrimary: boolean) => ({
+    firstName,
+    mobilePhone: phone(0),
+    borrower: { borrowerPairId: "1", isPrimary },
+  });
+  const people = [spouse("Ada", true), spouse("Leo", false)];
+  const { _id: loanId } = await company.addLoan({ officer: "Nora", people });
+  await nora.mutation(api.outboundSequences.enroll, { loanId, requestId: loanId, sequenceId });
+  await settle();
+  await say(0, "STOP");
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(log.filter(({ event }) => event.kind === "sequenceEnded")).toHaveLength(1);
+});

@@ -90,7 +90,7 @@ async function endedRun(
 }
 
 const runningFor = async (ctx: QueryCtx, loanIds: readonly Id<"newLoans">[]): Promise<Run[]> =>
-  (await Promise.all(loanIds.map((loanId) => runningRunsOf(ctx, loanId)))).flat();
+  (await Promise.all([...new Set(loanIds)].map((loanId) => runningRunsOf(ctx, loanId)))).flat();
 
 interface Answered {
   run: Run;
