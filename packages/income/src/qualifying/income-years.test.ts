@@ -109,4 +109,9 @@ test("a business counts with its last two returns, whenever the next one is file
   const [newest, ...others] = shown.taxYears;
   const edited = keepYears(business, { ...shown, taxYears: [{ ...newest!, months: 12 }, ...others] });
   expect(withCurrentYears(edited, "2027-04-20").taxYears.map(({ year }) => year)).toEqual([2026, 2025]);
+  const unknown = withCurrentYears({ ...business, taxYears: [] }, "2027-01-04");
+  expect(
+    unknown.taxYears.map(({ year }) => year),
+    "nobody has filed 2026 yet",
+  ).toEqual([2026, 2025, 2024]);
 });

@@ -66,11 +66,16 @@ export const documentedYears = (years: readonly PriorIncomeYear[]): PriorIncomeY
 export const awaitedYear = ([latest]: readonly PriorIncomeYear[]): PriorIncomeYear | undefined =>
   latest && !isEntered(latest) ? latest : undefined;
 
-/** Until the newest return is filed, the one before it counts with the one before that. */
+/** Until the newest return is filed, in spring or fall, the one before it counts with the one before that. */
 function businessYears({ taxYears }: SelfEmploymentIncomeDraft, today: string): SelfEmploymentTaxYear[] {
   const current = yearOf(today) ?? 0;
   const filed = taxYears.filter(({ months }) => months > 0).toSorted(latestFirst);
-  const years = new Set([...before(current), ...filed.slice(0, YEARS).map(({ year }) => year)]);
+  const isNewestFiled = filed.some(({ year }) => year === current - 1);
+  const years = new Set([
+    ...before(current),
+    ...(isNewestFiled ? [] : before(current - 1)),
+    ...filed.slice(0, YEARS).map(({ year }) => year),
+  ]);
   return [...years]
     .map((year) => taxYears.find((each) => each.year === year) ?? emptyTaxYear(year))
     .toSorted(latestFirst);

@@ -93,7 +93,7 @@ function Metric({ href, text, isWaiting, parts = [] }: MetricProps) {
     </dl>
   );
   return (
-    <Tooltip content={list} side="bottom" open={isExplained ? null : false}>
+    <Tooltip content={list} side="bottom" disabled={!isExplained}>
       <LinkButton
         variant="ghost"
         size="xs"
