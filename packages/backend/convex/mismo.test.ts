@@ -210,7 +210,7 @@ test("income belongs to its job, however the file says it", async () => {
   });
 });
 
-test("income that the page of its job can't show stands by itself", async () => {
+test("a soldier's pay stands by itself, the wages of one's own business with its profit", async () => {
   const { backend, importFile } = await company();
   const soldier = purchase.replace(">Base<", ">MilitaryBasePay<");
   await importFile(soldier.replace(">SelfEmploymentIncome<", ">Base<"));
@@ -219,7 +219,7 @@ test("income that the page of its job can't show stands by itself", async () => 
     expect(incomes.map(({ incomeType, source }) => `${incomeType.value} ${source.kind}`)).toEqual([
       "MilitaryBasePay other",
       "AccessoryUnitIincome other",
-      "Base other",
+      "SelfEmploymentIncome employment",
     ]);
   });
 });

@@ -31,6 +31,9 @@ const ALLOWANCE = /^Military(?!BasePay)/;
 const isFromJob = ({ employmentIncomeIndicator, incomeType = "" }: Income): boolean =>
   employmentIncomeIndicator ?? (Object.hasOwn(QUICK_CHECK_KEYS, incomeType) && incomeType !== "Other");
 
+/** What somebody's own business pays them stands in its tax returns with its profit: by itself it would count twice. */
+const isWage = (incomeType: string) => Object.hasOwn(PAY, incomeType) && incomeType !== "Other";
+
 const totalOf = (incomes: readonly Income[]) =>
   incomes.reduce((total, { monthlyTotalAmount = 0 }) => total + monthlyTotalAmount, 0);
 
@@ -44,9 +47,13 @@ const ROUNDING = 1;
 export function incomesOf({ employers, incomes, militaryEntitlementsAmount = 0 }: Borrower): Income[] {
   const current = employers.filter(({ status, endDate }) => (status ? status === "Current" : !endDate));
   const only = current.length === 1 ? labelOf(current[0]!) : undefined;
-  const listed = incomes.map((income) =>
-    isFromJob(income) ? { ...income, employerLabel: income.employerLabel ?? only } : income,
-  );
+  const businesses = employers.filter(({ isSelfEmployment }) => isSelfEmployment).map(labelOf);
+  const listed = incomes.map((income) => {
+    if (!isFromJob(income)) return income;
+    const { employerLabel = only, incomeType = "" } = income;
+    const isOwnPay = employerLabel !== undefined && businesses.includes(employerLabel) && isWage(incomeType);
+    return { ...income, employerLabel, ...(isOwnPay && { incomeType: "SelfEmploymentIncome" }) };
+  });
   const allowances =
     militaryEntitlementsAmount - totalOf(listed.filter(({ incomeType = "" }) => ALLOWANCE.test(incomeType)));
   if (allowances >= ROUNDING)
@@ -115,8 +122,8 @@ const kindIn = <Kind extends string>(kinds: Readonly<Record<Kind, string>>, inco
 type Job = ReturnType<typeof importedEmployment>;
 
 /**
- * Whether the page of its job shows an income. Others, as a soldier's pay or the wages from one's own business, stand by
- * themselves: nobody could correct them there, and the job's first edit would take them away or count them twice.
+ * Whether the page of its job shows an income. Others, as a soldier's pay, stand by themselves: nobody could correct them
+ * there, and the job's first edit would take them away or count them twice.
  */
 export function isShownWithJob(income: Income, { employmentStatusType, selfEmployedIndicator }: Job): boolean {
   const kinds: Readonly<Record<string, string>> = selfEmployedIndicator ? PROFIT : PAY;
