@@ -83,7 +83,8 @@ test("without a mail server each letter is a file that a mail program or an edit
 test("a mail server gets each letter once, however often the backend repeats it", async () => {
   const verdict = { answer: "451 later" };
   const server = await mailServer(verdict);
-  const send = post(createMail({ server: server.url, from: "Velto <mail@velto.example>", outbox }));
+  const url = server.url.replace("//", "//velto@velto.example:a#b/c?d@");
+  const send = post(createMail({ server: url, from: "Velto <mail@velto.example>", outbox }));
   expect(await send(letter)).toBe(502);
   verdict.answer = "250 taken";
   server.letters.length = 0;

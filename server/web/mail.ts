@@ -43,21 +43,26 @@ export function createMail({ server, from, outbox }: MailOptions): Mail {
       await writeDraft(outbox, letter);
     };
   if (!from) throw new Error("MAIL_FROM is not set: the mail server must know who writes.");
-  const transport = createTransport(server);
+  const url = readable(server);
+  const transport = createTransport(url);
   const address = /<([^<>]+)>\s*$/.exec(from)?.[1] ?? from;
   return async (letter) => {
     const { senderName: name } = letter;
     await transport.sendMail({
       ...message(letter),
       from: name ? { name, address } : from,
-      messageId: `<${letter.messageId}@${new URL(server).hostname}>`,
+      messageId: `<${letter.messageId}@${new URL(url).hostname}>`,
     });
   };
 }
 
+/** Passwords are pasted as they are, with characters that else end the server's name. */
+const readable = (server: string): string =>
+  server.replace(/(?<=^\w+:\/\/).*(?=@)/, (login) => login.replaceAll(/[#/?]/g, encodeURIComponent));
+
 /** Logs in at the mail server, and sends nothing. */
 export const checkMail = async (server: string | undefined): Promise<unknown> =>
-  server && createTransport(server).verify();
+  server && createTransport(readable(server)).verify();
 
 /** The library keeps line breaks out of headers, and takes nothing for an address that names two. */
 function message({ to, subject, text, html, replyTo, calendar, unsubscribeUrl }: Letter): SendMailOptions {
