@@ -27,7 +27,7 @@ export const convexWith =
     const code = await new Promise((done) => child.once("close", done));
     if (code === 0) return output;
     if (said.includes("Schema validation failed")) throw new RowsRefused("Stored rows don't fit this version.");
-    throw new Error(`The deployment didn't take this: convex ${args.join(" ")}`);
+    throw new Error(`This failed: convex ${args.join(" ")}`);
   };
 
 /** The same functions, with a schema that takes rows of any shape. */
