@@ -69,7 +69,9 @@ export const placeAside = (to: string, now: Date): string =>
  * holds it.
  */
 export function bringBack(copy: string, to: string, now: Date, store?: string): string | undefined {
-  const stores = STORES.filter((name) => existsSync(join(copy, name)) && (!store || name === store));
+  // A folder that somebody else brought here and nobody may read says so.
+  const there = readdirSync(copy);
+  const stores = STORES.filter((name) => there.includes(name) && (!store || name === store));
   if (stores.length === 0) throw new Error(`There is no copy of Velto's data in ${join(copy, store ?? "")}.`);
   checkStores(copy);
   const aside = placeAside(to, now);

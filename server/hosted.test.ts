@@ -72,5 +72,5 @@ test("a hosted backend gets its keys once, and whatever was sealed or stored bef
     expect(now.rows).toEqual({ version: 2, sealedWith: own.SEAL_KEY });
     expect(own).toMatchObject({ CREDIT_KEY: "credit" });
   }
-  await expect(bringBackHosted(convex, join(folder, "aside/none"), folder)).rejects.toThrow("no copy of the backend");
+  await expect(bringBackHosted(convex, tmpdir(), folder)).rejects.toThrow("no copy of the backend");
 });

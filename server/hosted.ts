@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { parseEnv } from "node:util";
 import { makeFunctionKeys } from "./deployment/secrets";
@@ -27,7 +27,7 @@ const listSettings = (convex: Convex) => convex(["env", "list", "--include-value
 
 /** What is there goes into the folder `aside` first. */
 export async function bringBackHosted(convex: Convex, copy: string, aside: string): Promise<void> {
-  if (!existsSync(join(copy, DATA))) throw new Error(`There is no copy of the backend in ${copy}.`);
+  if (!readdirSync(copy).includes(DATA)) throw new Error(`There is no copy of the backend in ${copy}.`);
   const before = parseEnv(readFileSync(join(copy, SETTINGS), "utf8"));
   mkdirSync(aside, { recursive: true, mode: 0o700 });
   await deploy(convex, { before }, async () => {
