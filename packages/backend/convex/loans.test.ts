@@ -216,6 +216,28 @@ test("no view is saved that a list couldn't show", async () => {
   await expect(save([retired])).rejects.toThrow(RETIRED_STATUS_FILTER);
 });
 
+test("a view is taken back by its maker or a manager, and leaves everybody's tabs", async () => {
+  const company = await addOrganization(startBackend(), "coo", { Caleb: "loan_officer", Nora: "manager" });
+  const { identifier: teamIdentifier } = company.team;
+  const save = (member: string) =>
+    company.as(member).mutation(api.views.create, {
+      name: `View of ${member}`,
+      scope: "team",
+      teamIdentifier,
+      filters: [],
+      loanView: "all",
+      displayOptions: { displayProperties: [], groupBy: "all" },
+      icon: null,
+      isTeamDefault: false,
+    });
+  const [own, noras] = [await save("Caleb"), await save("Nora")];
+  const remove = (member: string, id: typeof own) => company.as(member).mutation(api.views.remove, { id });
+  await expect(remove("Caleb", noras)).rejects.toThrow("You don't have permission to do this.");
+  await remove("Nora", own);
+  const listed = await company.as("Caleb").query(api.views.listAvailable, { teamIdentifier });
+  expect(listed.map(({ name }) => name)).toEqual(["View of Nora"]);
+});
+
 test("views from before there were scopes stand in the lists where they open", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });

@@ -96,3 +96,15 @@ export const create = memberMutation({
     });
   },
 });
+
+/** Whoever made a view takes it back; managers also what others have put into the tabs of everybody. */
+export const remove = memberMutation({
+  right: "staff",
+  args: { id: v.id("loanViews") },
+  handler: async (ctx, { id }) => {
+    const view = await visibleView(ctx, id);
+    if (!view) return;
+    if (view.createdBy !== ctx.caller.membership._id) requireRight(ctx.caller, "manage");
+    await ctx.db.patch(view._id, { isArchived: true, updatedAt: Date.now() });
+  },
+});

@@ -7,6 +7,7 @@ import {
   BreadcrumbPage,
   BreadcrumbSeparator,
 } from "@velto/ui/components/breadcrumb";
+import { LoanViewActions } from "./loan-view-actions";
 import { useLoanViews } from "./use-loan-views";
 import { useFastQuery } from "@/lib/data/queries";
 import { getLoanListContext, getLoanViewsPath } from "@/app/pipeline/list/scope";
@@ -25,17 +26,21 @@ export function LoanViewCrumbs() {
     : teamIdentifier === undefined
       ? "My Loans"
       : `${team?.name ?? "Team"} Loans`;
+  const listHref = getLoanViewsPath(teamIdentifier, workspace);
   return (
-    <Breadcrumb>
-      <BreadcrumbList>
-        <BreadcrumbItem>
-          <BreadcrumbLink render={<Link href={getLoanViewsPath(teamIdentifier, workspace)} />}>{list}</BreadcrumbLink>
-        </BreadcrumbItem>
-        <BreadcrumbSeparator />
-        <BreadcrumbItem>
-          <BreadcrumbPage>{view?.name ?? "View"}</BreadcrumbPage>
-        </BreadcrumbItem>
-      </BreadcrumbList>
-    </Breadcrumb>
+    <>
+      <Breadcrumb>
+        <BreadcrumbList>
+          <BreadcrumbItem>
+            <BreadcrumbLink render={<Link href={listHref} />}>{list}</BreadcrumbLink>
+          </BreadcrumbItem>
+          <BreadcrumbSeparator />
+          <BreadcrumbItem>
+            <BreadcrumbPage>{view?.name ?? "View"}</BreadcrumbPage>
+          </BreadcrumbItem>
+        </BreadcrumbList>
+      </Breadcrumb>
+      {view && <LoanViewActions view={view} listHref={listHref} />}
+    </>
   );
 }
