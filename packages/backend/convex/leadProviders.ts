@@ -51,13 +51,17 @@ export const getBySlug = memberQuery({
   },
 });
 
+function nameOf(given: string): string {
+  const name = given.trim() || fail("Name the lead source.");
+  return name.length > LONGEST.leadSourceName ? fail(`Use ${LONGEST.leadSourceName} characters or fewer.`) : name;
+}
+
 export const create = memberMutation({
   right: "manage",
   args: vSource.pick("name", "slug", "color").fields,
   handler: async (ctx, { name: given, slug, color }) => {
     const orgId = ctx.caller.organization._id;
-    const name = given.trim() || fail("Name the lead source.");
-    if (name.length > LONGEST.leadSourceName) fail(`Use ${LONGEST.leadSourceName} characters or fewer.`);
+    const name = nameOf(given);
     if (!isSlug(slug) || slug.length > LONGEST.leadSourceName)
       fail("Use small letters, digits and single hyphens for the slug.");
     if (await leadSourceBySlug(ctx, orgId, slug)) fail("This slug is already in use.");
@@ -70,7 +74,7 @@ export const update = memberMutation({
   args: {
     id: v.id("leadProviders"),
     update: vSource
-      .pick("percent", "dedupeLeadSourceId", "dedupeEmail", "dedupePhoneNumber", "dedupeSubjectPropertyAddress")
+      .pick("name", "percent", "dedupeLeadSourceId", "dedupeEmail", "dedupePhoneNumber", "dedupeSubjectPropertyAddress")
       .partial(),
     seen: v.optional(vSeen),
   },
@@ -79,6 +83,7 @@ export const update = memberMutation({
     const change = mergeChange(source, update, seen, { of: source.name });
     const { percent = 0 } = change;
     if (!(percent >= 0 && percent <= 100)) fail("Choose a percentage from 0 to 100.");
+    if (change.name !== undefined) change.name = nameOf(change.name);
     await ctx.db.patch(source._id, { ...change, updatedAt: Date.now() });
   },
 });

@@ -14,6 +14,7 @@ import { useState } from "react";
 import { settingsAction } from "@/lib/settings-request";
 import type { LeadSource } from "../lead-source-writes";
 import { openLeadExport } from "./open-lead-export";
+import { openRenameLeadSource } from "./rename-lead-source-form";
 
 interface LeadSourceActionsProps {
   source: LeadSource;
@@ -64,6 +65,9 @@ export function LeadSourceActions({ source, onUpload }: LeadSourceActionsProps) 
               }
             >
               <MenuLabel>Export Leads</MenuLabel>
+            </MenuItem>
+            <MenuItem onClick={() => openRenameLeadSource(source)}>
+              <MenuLabel>Rename…</MenuLabel>
             </MenuItem>
           </MenuPopup>
         </MenuPositioner>
