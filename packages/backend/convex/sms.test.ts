@@ -814,4 +814,12 @@ test("what somebody wrote before they had a loan stands in its log", async () =>
   expect((await nora.query(api.emailThreads.listMessages, letters)).page, "can go to the documents").toMatchObject([
     { papers: [{ name: "paystub.pdf" }] },
   ]);
+
+  await backend.mutation(internal.smsSandbox.mail, { ...letter, from: "cara@example.com", subject: "Mine" });
+  await backend.run(async (ctx) => {
+    const ben = (await ctx.db.query("loanPeople").order("desc").first())!;
+    await ctx.db.patch(ben._id, { email: "cara@example.com" });
+    const thread = await ctx.db.query("emailThreads").order("desc").first();
+    expect(thread, "who is entered later").toMatchObject({ loanId: ben.loanId, contactId: ben.contactId });
+  });
 });

@@ -13,10 +13,11 @@ export async function takeInEarlier(
   member: Doc<"organizationMemberships">,
 ): Promise<void> {
   const person = loan.personIds[0] && (await ctx.db.get(loan.personIds[0]));
-  const { mobilePhone: phone = "", email = "" } = person || {};
+  if (!person) return;
+  const { mobilePhone: phone = "", email = "" } = person;
   const { _id: membershipId } = member;
   await takeInCalls(ctx, loan, { membershipId, phone });
   await takeInTexts(ctx, loan, { membershipId, phone });
-  await takeInLetters(ctx, loan, { membershipId, email });
+  await takeInLetters(ctx, loan, membershipId, person);
   await takeInMeetings(ctx, member, email);
 }

@@ -1,31 +1,37 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
+import { isUnproven, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { itemOf } from "./threads";
 
-interface NewLoan extends Pick<Doc<"newLoans">, "_id" | "orgId"> {
-  personIds: readonly Id<"loanPeople">[];
-}
-
 const LATEST = 20;
 
-/** Who writes to a member first and gets their loan then is no stranger any more, and what came along can be filed there. */
-export async function takeInLetters(
-  ctx: MutationCtx,
-  loan: NewLoan,
-  { membershipId, email }: { membershipId: Id<"organizationMemberships">; email: string },
-): Promise<void> {
-  const address = email.trim().toLowerCase();
-  const person = loan.personIds[0] && (await ctx.db.get(loan.personIds[0]));
-  if (!address || !person) return;
+/** Who stands on a loan is no stranger any more: what came with their letters can be filed there. A form proves nothing. */
+export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): Promise<void> {
+  const { orgId, contactId, loanId, email = "" } = person;
+  const address = wayOf(email);
+  if (!address || isUnproven(person, address)) return;
   const threads = await ctx.db
     .query("emailThreads")
-    .withIndex("by_orgId_strangerAddress_topic", (q) => q.eq("orgId", loan.orgId).eq("strangerAddress", address))
+    .withIndex("by_orgId_strangerAddress_topic", (q) => q.eq("orgId", orgId).eq("strangerAddress", address))
+    .take(LATEST);
+  for (const { _id } of threads) await ctx.db.patch(_id, { contactId, loanId, strangerAddress: undefined });
+}
+
+/** Who writes to a member first gets their loan then: its log tells what was said. */
+export async function takeInLetters(
+  ctx: MutationCtx,
+  loan: Pick<Doc<"newLoans">, "_id" | "orgId">,
+  membershipId: Id<"organizationMemberships">,
+  { _id: personId, contactId }: Doc<"loanPeople">,
+): Promise<void> {
+  const threads = await ctx.db
+    .query("emailThreads")
+    .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", loan.orgId).eq("contactId", contactId))
     .take(LATEST);
   for (const { _id: threadId } of threads) {
     if (!(await itemOf(ctx, membershipId, threadId))) continue;
-    await ctx.db.patch(threadId, { contactId: person.contactId, loanId: loan._id, strangerAddress: undefined });
     const letters = await ctx.db
       .query("emailMessages")
       .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", threadId))
@@ -36,7 +42,7 @@ export async function takeInLetters(
       const happenedAt = Date.parse(timestamp);
       await recordActivity(ctx, {
         loan,
-        actor: { kind: "person", personId: person._id },
+        actor: { kind: "person", personId },
         actionText: "sent an email",
         event: { kind: "messaged" },
         entities: [{ kind: "email", messageId }],
