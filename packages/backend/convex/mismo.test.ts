@@ -319,14 +319,17 @@ test("a second mortgage taken out together with the loan rests on the home, and 
 test("the points and the lender's credit that belong to the rate come along", async () => {
   const { importFile, one } = await company();
   const points = "<DiscountPointsTotalAmount>3413.33</DiscountPointsTotalAmount>";
-  const { identifier: loanKey } = await importFile(
+  const { identifier: loanKey, notes } = await importFile(
     purchase
       .replace(">SellerCredit<", ">LenderCredit<")
+      .replace(/<PrepaidItems.*PrepaidItemsEstimatedAmount>/, "")
       .replace("<MATURITY>", `<LOAN_PRODUCT><LOAN_PRODUCT_DETAIL>${points}</LOAN_PRODUCT_DETAIL></LOAN_PRODUCT>$&`),
   );
   const costs = (await one.as("Caleb").query(api.loanFees.working, { loanKey }))!;
   expect(costs.lenderCreditAmountCents).toBe(2500_00);
   expect(costs.charges.find(({ chargeKey }) => chargeKey === "discountPoints")?.grossAmountCents).toBe(3413_33);
+  // A file without its prepaid items states no sum that could differ.
+  expect(notes.filter((note) => note.startsWith("Closing costs"))).toEqual([]);
 });
 
 test.each([

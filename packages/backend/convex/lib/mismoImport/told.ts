@@ -55,11 +55,9 @@ export async function differences(ctx: QueryCtx, loanId: Id<"newLoans">, file: M
   const cash = working.summary.cashToCloseAmountCents;
   // Until the quote is there, a sum without transfer taxes would pass for a difference.
   const isOpen = await isQuoted(ctx, loan, scenario);
-  const costs = sum([
-    loanSetup.urla?.estimatedClosingCostsAmount,
-    loanSetup.urla?.prepaidItemsEstimatedAmount,
-    loanSetup.discountPointsTotalAmount,
-  ]);
+  const { estimatedClosingCostsAmount: fees, prepaidItemsEstimatedAmount: prepaid } = loanSetup.urla ?? {};
+  // A part of them alone is no other sum.
+  const costs = fees && prepaid ? sum([fees, prepaid, loanSetup.discountPointsTotalAmount]) : 0;
   const fromBorrower =
     (loanSetup.cashFromBorrowerAtClosingAmount ?? 0) - (loanSetup.cashToBorrowerAtClosingAmount ?? 0);
   const figures: [name: string, stated: number | undefined, own: number | undefined][] = [
