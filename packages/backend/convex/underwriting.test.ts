@@ -431,6 +431,29 @@ test("a run that needs new credit asks for permission, orders it once and then g
   expect(await doesWithoutAppraisal(300_000_00)).toBe(false);
 });
 
+test("housing and debts make the total ratio, also where the rate may soon rise, and no let house is their housing", async () => {
+  const loan = await openLoan();
+  const income = { incomeType: { value: "Pension" as const }, source: { kind: "other" as const } };
+  await loan.nora.mutation(api.loanIncomes.insert, {
+    ...loan.route,
+    personId: loan.people[0]!,
+    income: { ...income, monthlyAmountCents: 9_000_00 },
+  });
+  const change = (update: object) =>
+    loan.nora.mutation(api.loanScenarios.update, { scenarioId: loan.scenarioId, update });
+  await change({ rate: { kind: "adjustable", noteRatePercent: 6, firstRateChangeMonths: 60 } });
+  const ratios = [];
+  for (const hasPermission of [true, false]) {
+    await loan.run({ provider: "fannie-mae", hasPermission });
+    await loan.settle();
+    const { housingExpenseRatio: housing, ...found } = (await loan.findings())[0]!.qualification!;
+    const debts = (found.totalLiabilitiesMonthlyPayment! / found.totalMonthlyIncome!) * 100;
+    ratios.push(housing && housing + debts - found.totalDebtExpenseRatio!);
+    await change({ proposedPropertyUsageType: { value: "Investment" } });
+  }
+  expect(ratios).toEqual([expect.closeTo(0, 1), undefined]);
+});
+
 test("findings count all money that is there, and ask each borrower for the papers of their own income", async () => {
   const loan = await openLoan(["900-45-6123", "900-45-6200"]);
   await loan.backend.run(async (ctx) => {

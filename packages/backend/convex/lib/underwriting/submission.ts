@@ -46,10 +46,8 @@ export async function submissionOf(
       .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
       .collect(),
   ]);
-  const { facts, paymentAtRate } = pricingFacts(source);
-  const rate = scenario.rate?.noteRatePercent;
-  const payment = rate === undefined ? undefined : paymentAtRate(rate)?.total;
-  const income = centsToDollars(source.monthlyIncomeAmountCents);
+  const { facts } = pricingFacts(source);
+  const { monthlyIncomeAmountCents: incomeCents = 0, monthlyLiabilityAmountCents: debtCents = 0 } = source;
   const loanAmount = centsToDollars(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
   // Agencies count all that they are told of, and ask for its papers. What was paid into another account counts there.
   const counted = assets.filter(({ depositedIntoAssetId }) => !depositedIntoAssetId);
@@ -58,7 +56,10 @@ export async function submissionOf(
   const requiredCents = cashToCloseAmountCents === null ? undefined : Math.max(0, cashToCloseAmountCents);
   const agency = finding.provider === "freddie-mac" ? "lpa" : "du";
   const ratio = (percent: number | undefined) => (percent === undefined ? undefined : debtRatio(percent, agency));
-  const dtiPercent = ratio(facts.dtiPercent);
+  const { dtiPercent, occupancy } = facts;
+  // What the home that they live in takes of the income. A loan on another one doesn't tell.
+  const housingPercent =
+    dtiPercent === undefined || occupancy !== "primary" ? undefined : dtiPercent - (debtCents / incomeCents) * 100;
   const ltvPercent = facts.ltvPercent === undefined ? undefined : investorRatio(facts.ltvPercent);
   const submission: Submission = {
     provider: finding.provider,
@@ -73,18 +74,18 @@ export async function submissionOf(
   };
   const qualification: NonNullable<Doc<"ausFindings">["qualification"]> = {
     usedCreditScore: source.qualifyingCreditScore,
-    housingExpenseRatio: ratio(payment !== undefined && income ? (payment / income) * 100 : undefined),
-    totalDebtExpenseRatio: dtiPercent,
+    housingExpenseRatio: ratio(housingPercent),
+    totalDebtExpenseRatio: ratio(dtiPercent),
     loanToValueRatio: ltvPercent,
     totalLoanAmount: loanAmount,
-    totalMonthlyIncome: income,
+    totalMonthlyIncome: centsToDollars(source.monthlyIncomeAmountCents),
     totalLiabilitiesMonthlyPayment: centsToDollars(source.monthlyLiabilityAmountCents),
     totalVerifiedAssets: assetCents / 100,
     totalRequiredFunds: centsToDollars(requiredCents),
     totalVerifiedReserves: requiredCents === undefined ? undefined : Math.max(0, assetCents - requiredCents) / 100,
     home: homeKey(home),
     purpose: facts.loanPurpose,
-    occupancy: facts.occupancy,
+    occupancy,
   };
   return { submission, qualification, connection };
 }
