@@ -6,6 +6,8 @@ export interface House {
   usageType?: string;
   /** Dollars a month. */
   grossRentalIncome?: number;
+  /** Dollars. */
+  estimatedValue?: number;
 }
 
 export interface Lien {
@@ -31,7 +33,8 @@ export const isLet = ({ usageType, grossRentalIncome = 0 }: House): boolean =>
 /**
  * The house that each lien rests on. Where nobody has named it, a refinance pays off what rests on its own home, and the
  * greatest mortgages rest on homes that the borrowers live in, recorded or not: taken for one on a let house, such a
- * mortgage would have its rent beside it.
+ * mortgage would have its rent beside it. Of several homes their main one comes first, then the most valuable: in which
+ * order somebody has entered them says nothing.
  */
 export function homesUnderLiens<Row extends Lien, Home extends House>(
   debts: readonly Row[],
@@ -55,9 +58,10 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
     else (isMortgage ? open : juniors).push(debt);
   }
   const mortgaged = new Set([...homes].flatMap(([{ type }, home]) => (MORTGAGES.includes(type) ? home : [])));
+  const rank = (house: Home) => Number(house === subject) * 2 + Number(house.usageType === "PrimaryResidence");
   const free = owned
     .filter((house) => !mortgaged.has(house))
-    .toSorted((a, b) => Number(b === subject) - Number(a === subject));
+    .toSorted((a, b) => rank(b) - rank(a) || (b.estimatedValue ?? 0) - (a.estimatedValue ?? 0));
   const [own, rented] = [free.filter((house) => !isLet(house)), free.filter(isLet)];
   const greatest = open.toSorted((a, b) => (b.monthlyPayment ?? 0) - (a.monthlyPayment ?? 0));
   // What the sale of a home pays off rests on the home that the borrowers leave.

@@ -218,6 +218,22 @@ test.each<[string, { purpose?: { kind: string }; houses: House[]; debts: Debt[] 
     [undefined, "let1"],
   ],
   [
+    "the main home that is sold, entered after one for weekends",
+    {
+      houses: [home, house("weekend", undefined, "SecondHome"), own],
+      debts: [mortgage(900, undefined, { isBeingPaidOff: true })],
+    },
+    ["own"],
+  ],
+  [
+    "the more valuable of two let houses",
+    {
+      houses: [home, { ...let1, estimatedValue: 90_000 }, { ...let2, estimatedValue: 300_000 }],
+      debts: [mortgage(900)],
+    },
+    ["let2"],
+  ],
+  [
     "a loan that was sold on",
     { houses: [home, let1], debts: [mortgage(0, undefined, { balance: 0 }), mortgage(900)] },
     [undefined, "let1"],

@@ -20,8 +20,6 @@ export interface Debt extends Lien {
 
 export interface House extends AnyHouse {
   propertyType?: string;
-  /** Dollars. */
-  estimatedValue?: number;
   costs: HousingCosts;
 }
 
