@@ -81,3 +81,17 @@ test("a resumed run is late by as long as it was paused", async () => {
   expect(await resume()).toEqual({ resumed: true });
   expect(await backend.run((ctx) => ctx.db.get(runId))).toMatchObject({ paused: false, nextDueAt: NOW + 6 * HOUR });
 });
+
+test("no loan enters a deleted sequence, and those in it go on", async () => {
+  const { backend, nora, runId } = await startRun();
+  const { sequenceId } = (await backend.run((ctx) => ctx.db.get(runId)))!;
+  await nora.mutation(api.outboundSequences.setForNewLeads, { sequenceId, isForNewLeads: true });
+  await nora.mutation(api.outboundSequences.remove, { sequenceId });
+  const paginationOpts = { cursor: null, numItems: 20 };
+  expect((await nora.query(api.outboundSequences.list, { paginationOpts })).page).toEqual([]);
+  expect(await nora.query(api.sequences.listActiveLeadCreatedForImport, {})).toEqual([]);
+  const { _id: loanId } = (await backend.run((ctx) => ctx.db.query("newLoans").first()))!;
+  const enroll = nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "late", sequenceId });
+  await expect(enroll).rejects.toThrow("This sequence was deleted.");
+  expect(await nora.query(api.outboundSequences.getRun, { runId })).toMatchObject({ status: "running" });
+});

@@ -27,6 +27,7 @@ export const list = memberQuery({
       .query("outboundSequences")
       .withIndex("by_orgId", (q) => q.eq("orgId", ctx.caller.organization._id))
       .order("desc")
+      .filter((q) => q.neq(q.field("isArchived"), true))
       .paginate(paginationOpts);
     const page = result.page.map(({ _id, name, description, updatedAt }) => ({ _id, name, description, updatedAt }));
     return { ...result, page };
@@ -38,7 +39,7 @@ export const get = memberQuery({
   args: { sequenceId: v.string() },
   handler: async (ctx, { sequenceId }) => {
     const sequence = await findOwnRow(ctx, "outboundSequences", sequenceId);
-    if (!sequence) return null;
+    if (!sequence || sequence.isArchived) return null;
     const [steps, isForNewLeads] = await Promise.all([stepRowsOf(ctx, sequence._id), takesNewLeads(ctx, sequence)]);
     return { ...sequence, steps, isForNewLeads };
   },
@@ -98,6 +99,17 @@ export const setForNewLeads = memberMutation({
   args: { sequenceId: v.string(), isForNewLeads: v.boolean() },
   handler: async (ctx, { sequenceId, isForNewLeads }) =>
     setTakesNewLeads(ctx, await ownRow(ctx, "outboundSequences", sequenceId), isForNewLeads),
+});
+
+/** An old one among the others would send borrowers last year's offer. */
+export const remove = memberMutation({
+  right: "admin",
+  args: { sequenceId: v.string() },
+  handler: async (ctx, { sequenceId }) => {
+    const sequence = await ownRow(ctx, "outboundSequences", sequenceId);
+    await setTakesNewLeads(ctx, sequence, false);
+    await ctx.db.patch(sequence._id, { isArchived: true, updatedAt: Date.now() });
+  },
 });
 
 export const enroll = memberMutation({

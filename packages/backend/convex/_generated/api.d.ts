@@ -177,6 +177,7 @@ import type * as lib_loan_scenarioChanges from "../lib/loan/scenarioChanges.js";
 import type * as lib_loan_scenarios from "../lib/loan/scenarios.js";
 import type * as lib_loan_searchLoans from "../lib/loan/searchLoans.js";
 import type * as lib_loan_sequenceRuns from "../lib/loan/sequenceRuns.js";
+import type * as lib_loan_takeInEarlier from "../lib/loan/takeInEarlier.js";
 import type * as lib_loan_taxNumber from "../lib/loan/taxNumber.js";
 import type * as lib_loan_views from "../lib/loan/views.js";
 import type * as lib_loan_visiblePeople from "../lib/loan/visiblePeople.js";
@@ -613,6 +614,7 @@ declare const fullApi: ApiFromModules<{
   "lib/loan/scenarios": typeof lib_loan_scenarios;
   "lib/loan/searchLoans": typeof lib_loan_searchLoans;
   "lib/loan/sequenceRuns": typeof lib_loan_sequenceRuns;
+  "lib/loan/takeInEarlier": typeof lib_loan_takeInEarlier;
   "lib/loan/taxNumber": typeof lib_loan_taxNumber;
   "lib/loan/views": typeof lib_loan_views;
   "lib/loan/visiblePeople": typeof lib_loan_visiblePeople;

@@ -61,6 +61,8 @@ export const engagementTables = {
     description: v.optional(v.string()),
     /** In place of the organisation's. */
     stopRules: v.optional(v.object(vEngagementRuleFields)),
+    /** Nobody enters it any more. Its runs stay, and go on. */
+    isArchived: v.optional(v.boolean()),
     updatedAt: v.number(),
   }).index("by_orgId", ["orgId"]),
 

@@ -30,6 +30,7 @@ export async function enrollLoan(
     .withIndex("by_requestId", (q) => q.eq("requestId", requestId))
     .first();
   if (known?.loanId === loan._id && known.sequenceId === sequence._id) return { runId: known._id, isNew: false };
+  if (sequence.isArchived) fail("This sequence was deleted.");
   const rows = await stepRowsOf(ctx, sequence._id);
   const first = rows[0] ?? fail("This sequence has no steps yet.");
   const label = loanLabel(loan);

@@ -1,0 +1,62 @@
+import { Alert, AlertActions, AlertClose, AlertDescription, AlertTitle } from "@velto/ui/components/alert";
+import { Button } from "@velto/ui/components/button";
+import { CentralDotsHorizontal16 } from "@velto/ui/components/icons/16px/dots-horizontal";
+import { Trash } from "@velto/ui/components/icons/16px/trash";
+import {
+  MenuItem,
+  MenuLabel,
+  MenuPopup,
+  MenuPortal,
+  MenuPositioner,
+  MenuRoot,
+  MenuTrigger,
+} from "@velto/ui/components/menu";
+import { type ReactNode, useState } from "react";
+
+interface DeleteMenuProps {
+  /** What goes: "View". */
+  noun: string;
+  /** What that means for others. */
+  children: ReactNode;
+  onDelete: () => void;
+}
+
+/** Beside the name of what a page shows. Deleting is seldom meant, so it is asked about. */
+export function DeleteMenu({ noun, children, onDelete }: DeleteMenuProps) {
+  const [isAsking, setIsAsking] = useState(false);
+  return (
+    <>
+      <MenuRoot>
+        <MenuTrigger render={<Button variant="ghost" size="icon-sm" aria-label={`${noun} actions`} />}>
+          <CentralDotsHorizontal16 />
+        </MenuTrigger>
+        <MenuPortal>
+          <MenuPositioner align="start">
+            <MenuPopup>
+              <MenuItem danger onClick={() => setIsAsking(true)}>
+                <Trash />
+                <MenuLabel>{`Delete ${noun}…`}</MenuLabel>
+              </MenuItem>
+            </MenuPopup>
+          </MenuPositioner>
+        </MenuPortal>
+      </MenuRoot>
+      <Alert size="sm" open={isAsking} onOpenChange={setIsAsking}>
+        <AlertTitle>{`Delete ${noun}?`}</AlertTitle>
+        <AlertDescription>{children}</AlertDescription>
+        <AlertActions>
+          <Button
+            variant="destructive"
+            onClick={() => {
+              setIsAsking(false);
+              onDelete();
+            }}
+          >
+            {`Delete ${noun}`}
+          </Button>
+          <AlertClose render={<Button variant="ghost" />}>Cancel</AlertClose>
+        </AlertActions>
+      </Alert>
+    </>
+  );
+}
