@@ -527,11 +527,15 @@ test("a home of which nobody has said what it is goes to no agency", async () =>
   const loan = await openLoan(["900-45-6123"]);
   await loan.order();
   await loan.settle();
-  await loan.backend.run(async (ctx) => {
-    const home = (await ctx.db.query("loanProperties").first())!;
-    await ctx.db.patch(home._id, { propertyType: undefined });
-  });
+  const describe = (propertyType: "multiUnit" | undefined) =>
+    loan.backend.run(async (ctx) => {
+      const home = (await ctx.db.query("loanProperties").first())!;
+      await ctx.db.patch(home._id, { propertyType });
+    });
+  await describe(undefined);
   await expect(loan.run()).rejects.toThrow("Choose the property's type");
+  await describe("multiUnit");
+  await expect(loan.run()).rejects.toThrow("Choose the property's number of units");
   expect(await loan.findings()).toEqual([]);
 });
 

@@ -20,9 +20,9 @@ const occupancyOptions = (["PrimaryResidence", "Investment", "SecondHome", "Othe
 }));
 
 const UNITS = [
-  { value: "2", label: "Two" },
-  { value: "3", label: "Three" },
-  { value: "4", label: "Four" },
+  { value: "2", code: "2", label: "Two" },
+  { value: "3", code: "3", label: "Three" },
+  { value: "4", code: "4", label: "Four" },
 ];
 
 const WHOLE_DOLLARS = { style: "currency", currency: "USD", maximumFractionDigits: 0 } as const;

@@ -60,11 +60,12 @@ const hasTerms = (scenario: Doc<"loanScenarios">, property: Doc<"loanProperties"
     (scenario.maturityTermMonths ?? scenario.amortizationTermMonths),
   );
 
-/** They follow from the property's type. */
-function hasUnits(property: Doc<"loanProperties">): boolean {
+/** Agencies ask for the number of units, which follows from the type of most homes. */
+function missingOf(property: Doc<"loanProperties">): string | undefined {
   const { classification } = propertyFacts(property);
-  const units = attempt(() => classification && propertyToMismo(classification).FinancedUnitCount);
-  return "result" in units && units.result !== undefined;
+  if (!classification) return "property's type";
+  const units = attempt(() => propertyToMismo(classification).FinancedUnitCount);
+  return "result" in units && units.result === undefined ? "property's number of units" : undefined;
 }
 
 /** What the caller can submit for the loan's active scenario now, for any choice of agencies. */
@@ -118,8 +119,8 @@ function whyNot(facts: {
 }): string | undefined {
   if (!facts.hasRequiredLoanTerms)
     return "Complete the loan's purpose, occupancy, amount, property value, rate & term before running findings.";
-  if (facts.property && !hasUnits(facts.property))
-    return "Choose the property's type under Real Estate before running findings.";
+  const missing = facts.property && missingOf(facts.property);
+  if (missing) return `Choose the ${missing} under Real Estate before running findings.`;
   if (facts.borrowers.length === 0) return "Add a borrower before running findings.";
   if (!facts.borrowers.every(canBeReported)) return MISSING_FACTS;
   const [incomplete] = missingFacts(facts.applicants);
