@@ -1,3 +1,4 @@
+import { parseLoanKey } from "@velto/loan/loan-key";
 import { afterEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
@@ -10,7 +11,12 @@ test("a property's address, class and costs keep the rest of the loan right", as
   const { identifier: loanKey, _id: loanId, propertyId } = await company.addLoan({ officer: "Nora" });
   const nora = company.as("Nora");
   const id = propertyId;
-  const change = (update: object) => nora.mutation(api.loanProperties.update, { id, update });
+  // As the page sends it, with what it showed before.
+  const change = async (update: object) => {
+    const home = (await nora.query(api.loanProperties.list, parseLoanKey(loanKey)!)).find(({ _id }) => _id === id)!;
+    const fields = Object.keys(update).map((field) => [field, home[field as keyof typeof home] ?? null]);
+    return nora.mutation(api.loanProperties.update, { id, update, seen: { fields: Object.fromEntries(fields) } });
+  };
   const stored = () => backend.run(async (ctx) => ({ loan: await ctx.db.get(loanId), home: await ctx.db.get(id) }));
 
   await change({ state: "va", county: "HENRICO COUNTY", annualPropertyTaxes: 1234.565, annualHoi: 900 });

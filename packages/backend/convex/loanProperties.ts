@@ -7,7 +7,7 @@ import { fieldChanges } from "./lib/loan/fieldChanges";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { located } from "./lib/loan/place";
 import { flatProperty, vPropertyEdit } from "./lib/loan/properties";
-import { AMOUNTS, changeProperty, cleanEdit } from "./lib/loan/propertyChanges";
+import { AMOUNTS, changeProperty, cleanEdit, storedForm } from "./lib/loan/propertyChanges";
 import { recordName } from "./lib/loan/recordName";
 import { type FieldsOf, ownRow } from "./lib/rows";
 import { propertyTables } from "./schema/property";
@@ -70,7 +70,7 @@ export const update = memberMutation({
     const before = flatProperty(property);
     const edit = mergeChange(before, cleanEdit(update), seen, {
       of: recordName(loan, property.streetAddress),
-      asStored: cleanEdit,
+      asStored: storedForm,
     });
     await changeProperty(ctx, loan, property, edit);
     const after = await ctx.db.get(id);

@@ -1,6 +1,7 @@
 import { stateNames } from "@velto/definitions/us-states";
 import { costsOfProperty } from "@velto/loan/fees/housing-costs";
 import { changesAddress, propertyUpdate } from "@velto/loan/property/property-update";
+import { dollarsToCents } from "@velto/utils/money";
 import { isYear } from "@velto/utils/calendar-date";
 import { present } from "@velto/utils/present";
 import { normalizeZipCode } from "@velto/utils/zip-code";
@@ -22,21 +23,27 @@ export const AMOUNTS = [
   "grossRentalIncome",
 ] as const;
 
-/** The edit as it is stored: whole cents, a known state, a ZIP code's digits alone. */
-export function cleanEdit(edit: PropertyEdit): PropertyEdit {
-  const clean = { ...edit };
+/** The edit as it is stored: whole cents, a ZIP code's digits alone. What a page has shown may be of any kind. */
+export function storedForm(edit: PropertyEdit): PropertyEdit {
+  const form = { ...edit };
   for (const field of AMOUNTS) {
     const amount = edit[field];
-    if (typeof amount === "number") clean[field] = storedDollars(amount);
+    if (typeof amount === "number") form[field] = dollarsToCents(amount) / 100;
   }
-  const { state, zip, occupancyRate, yearBuilt, unitCount } = edit;
+  if (edit.zip) form.zip = normalizeZipCode(edit.zip);
+  return form;
+}
+
+/** The same, once nothing in it is wrong. */
+export function cleanEdit(edit: PropertyEdit): PropertyEdit {
+  for (const field of AMOUNTS) if (typeof edit[field] === "number") storedDollars(edit[field]);
+  const { state, occupancyRate, yearBuilt, unitCount } = edit;
   if (unitCount !== undefined && ![2, 3, 4].includes(unitCount)) fail("Choose two, three or four units.");
   if (yearBuilt && !isYear(yearBuilt)) fail("Enter the year as four digits.");
   if (state && !Object.hasOwn(stateNames, state)) fail("Choose the property's state.");
-  if (zip) clean.zip = normalizeZipCode(zip);
   if (typeof occupancyRate === "number" && !(occupancyRate >= 0 && occupancyRate <= 1))
     fail("Enter an occupancy rate between 0 and 100 %.");
-  return clean;
+  return storedForm(edit);
 }
 
 /** Null removes what may be missing. */
