@@ -1,6 +1,7 @@
 import { internal } from "../_generated/api";
 import type { MutationCtx } from "../_generated/server";
 import { leadSourceBySlug } from "../lib/organization/leadSources";
+import { setTakesNewLeads } from "../lib/sequences/leadSequences";
 import { DAY } from "./facts";
 import type { Demo } from "./people";
 
@@ -12,9 +13,7 @@ export async function addDemoLeads(ctx: MutationCtx, { orgId, now }: Demo): Prom
       .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
       .collect()
   ).find(({ name }) => name === "New Lead Follow-Up");
-  const starts = { orgId, startsOn: "leadCreated" as const, isActive: true };
-  await ctx.db.insert("sequences", { ...starts, name: "Website Leads", outboundSequenceId: followUp?._id });
-  await ctx.db.insert("sequences", { ...starts, name: "Referral Leads" });
+  if (followUp) await setTakesNewLeads(ctx, followUp, true);
 
   const source = await leadSourceBySlug(ctx, orgId, "home-journey");
   if (!source) return;

@@ -27,6 +27,9 @@ export const forgetSecondSites = changeRows("marketingSettings", ({ customDomain
     : { customDomain: undefined, squareLogoUrl: undefined },
 );
 
+/** What begins for new leads is named as its sequence. */
+export const forgetLeadNames = changeRows("sequences", ({ name }) => (name === undefined ? null : { name: undefined }));
+
 /** A run is named as its loan is now. */
 export const forgetRunLabels = changeRows("sequenceRuns", ({ loanLabel }) =>
   loanLabel === undefined ? null : { loanLabel: undefined },

@@ -123,8 +123,6 @@ export const leadTables = {
 
   sequences: defineTable({
     orgId: vOrgId,
-    /** Absent: named as the sequence that it begins. */
-    name: v.optional(v.string()),
     isActive: v.boolean(),
     startsOn: v.literal("leadCreated"),
     outboundSequenceId: v.optional(v.id("outboundSequences")),

@@ -204,10 +204,9 @@ async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">, { lead, 
   const odd = oddNameOf(lead);
   const reason = held ?? reasonToHold(lead.person) ?? (odd && `“${cutText(odd, LONGEST_NAME)[0]}” is no name`);
   if (reason && sequences.length > 0) return leaveToOfficer(ctx, loan, reason);
-  for (const { _id, sequence } of sequences) {
-    if (!sequence) continue;
+  for (const sequence of sequences) {
     try {
-      await enrollLoan(ctx, { loan, sequence, requestId: `lead ${loanId} ${_id}` });
+      await enrollLoan(ctx, { loan, sequence, requestId: `lead ${loanId} ${sequence._id}` });
     } catch (error) {
       // Rules of engagement or an empty sequence keep the lead out of outreach, not out of the pipeline.
       if (!(error instanceof ConvexError)) throw error;

@@ -3,28 +3,21 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 
 // What begins by itself for each new lead that a source brings.
 
-interface LeadSequence {
-  _id: Id<"sequences">;
-  name: string;
-  /** What is sent; without it only the name is there. */
-  sequence: Doc<"outboundSequences"> | null;
-}
-
 const allOf = (ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"sequences">[]> =>
   ctx.db
     .query("sequences")
     .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
     .collect();
 
-export async function activeLeadSequences(ctx: QueryCtx, orgId: Id<"organizations">): Promise<LeadSequence[]> {
+export async function activeLeadSequences(
+  ctx: QueryCtx,
+  orgId: Id<"organizations">,
+): Promise<Doc<"outboundSequences">[]> {
   const active = (await allOf(ctx, orgId)).filter(({ isActive }) => isActive);
-  const named = await Promise.all(
-    active.map(async ({ _id, name, outboundSequenceId }) => {
-      const sequence = outboundSequenceId ? await ctx.db.get(outboundSequenceId) : null;
-      return { _id, name: name ?? sequence?.name ?? "", sequence };
-    }),
+  const sequences = await Promise.all(
+    active.flatMap(({ outboundSequenceId }) => (outboundSequenceId ? ctx.db.get(outboundSequenceId) : [])),
   );
-  return named.sort((a, b) => a.name.localeCompare(b.name));
+  return sequences.filter((sequence) => sequence !== null).sort((a, b) => a.name.localeCompare(b.name));
 }
 
 type Sequence = Pick<Doc<"outboundSequences">, "_id" | "orgId">;
