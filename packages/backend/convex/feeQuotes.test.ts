@@ -77,6 +77,9 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
   expect((await costs())[0], "until the new quote is there").toBeNull();
   await pass(MINUTE);
   expect((await costs()).slice(1)).toEqual([110_00, 1665_00, 999_00]);
+  await backend.run((ctx) => ctx.db.patch(scenarioId, { program: { family: "fha" } }));
+  await pass(MINUTE);
+  expect((await costs()).slice(1), "with the insurance that is financed on top").toEqual([110_00, 1665_00, 1016_48]);
 
   await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" });
   const closing = await costs();

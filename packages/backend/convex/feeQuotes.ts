@@ -21,7 +21,7 @@ async function waitingScenario(ctx: QueryCtx, wish: { scenarioId: Id<"loanScenar
   if (!loan) return null;
   const property = await subjectOf(ctx, loan);
   const quotes = await quotesOf(ctx, scenario);
-  const isWanted = JSON.stringify(feeRequest(scenario, property)) === wish.askedFor;
+  const isWanted = JSON.stringify(await feeRequest(ctx, loan, scenario, property)) === wish.askedFor;
   return isWanted && !isAnswered(quotes, wish.askedFor) ? { scenario, loan, property, quotes } : null;
 }
 

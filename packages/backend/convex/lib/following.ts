@@ -50,7 +50,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
   const conversations = new Set<Id<"smsConversations">>();
   /** Loans for which a rate was chosen. */
   const presented = new Set<Id<"newLoans">>();
-  /** Loans of which terms or homes changed. */
+  /** Loans of which terms or homes changed, or an income that spares a veteran the fee on top of the loan. */
   const requoted = new Set<Id<"newLoans">>();
   /** Loans whose rate may cost something else now. */
   const repriced = new Set<Id<"newLoans">>();
@@ -84,7 +84,7 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     for (const row of [before, after]) {
       if (!row || !("loanId" in row)) continue;
       related.add(row.loanId);
-      if (table === "loanScenarios" || table === "loanProperties") requoted.add(row.loanId);
+      if (table === "loanScenarios" || table === "loanProperties" || table === "loanIncomes") requoted.add(row.loanId);
       if (table !== "loanPeople" && table !== "loanIncomes") repriced.add(row.loanId);
       if (isRenamed) renamed.add(row.loanId);
     }

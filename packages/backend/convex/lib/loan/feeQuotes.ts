@@ -6,6 +6,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { FeeRequest } from "../../partners/lodestar";
 import { connectionOfKind } from "../connections/connections";
+import { paymentSource } from "../pricing/scenarioSource";
 import { keepsFees } from "./loanCopies";
 import { propertyFacts } from "./properties";
 
@@ -23,9 +24,18 @@ export async function feeLogin(ctx: QueryCtx, orgId: Id<"organizations">) {
   return config?.category === "feesAndTaxes" ? config : undefined;
 }
 
-/** What a quote is asked for, or nothing while any of it is missing. */
-export function feeRequest(scenario: Scenario, property: Property | null): FeeRequest | undefined {
-  const loanAmountCents = scenario.baseLoanAmountCents ?? scenario.noteAmountCents;
+/**
+ * What a quote is asked for, or nothing while any of it is missing. The county records and taxes the mortgage with what is
+ * financed on top, and the lender is insured for all of it.
+ */
+export async function feeRequest(
+  ctx: QueryCtx,
+  loan: Doc<"newLoans">,
+  stored: Scenario,
+  property: Property | null,
+): Promise<FeeRequest | undefined> {
+  const { scenario } = await paymentSource(ctx, loan, stored, property);
+  const loanAmountCents = scenario.noteAmountCents;
   const purpose = scenario.purpose?.kind;
   if (!property || !loanAmountCents || (purpose !== "purchase" && purpose !== "refinance")) return undefined;
   const { streetAddress, city, state, zip, county = "" } = property;
@@ -41,7 +51,8 @@ export const subjectOf = async (ctx: QueryCtx, { subjectPropertyId }: Doc<"newLo
 
 /** Whether taxes and title fees of the scenario are quoted, as soon as the service has answered. */
 export const isQuoted = async (ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Scenario): Promise<boolean> =>
-  feeRequest(scenario, await subjectOf(ctx, loan)) !== undefined && (await feeLogin(ctx, loan.orgId)) !== undefined;
+  (await feeLogin(ctx, loan.orgId)) !== undefined &&
+  (await feeRequest(ctx, loan, scenario, await subjectOf(ctx, loan))) !== undefined;
 
 async function quotesForLoan(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanFees">[]> {
   const fees = await ctx.db
@@ -79,7 +90,7 @@ export async function followQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): Pro
     .collect();
   for (const scenario of scenarios) {
     const quotes = all.filter(({ scenarioId }) => scenarioId === scenario._id);
-    const request = feeRequest(scenario, property);
+    const request = await feeRequest(ctx, loan, scenario, property);
     const askedFor = request && JSON.stringify(request);
     const isAgreed = keepsFees(loan) && quotes.length > 0 && quotes.every((quote) => isSameDeal(request, quote));
     if (isAgreed || isAnswered(quotes, askedFor)) await keepQuotes(ctx, quotes, loan, scenario, property);
