@@ -45,7 +45,9 @@ export function updateLoanPropertyCaches(store: OptimisticLocalStore, { id, upda
   const view = hasCosts ? escrowView(store, loanId) : undefined;
   if (view) showHousingCosts(store, view, costsOfProperty({ annualPropertyTaxes, annualHoi }));
   if (changed.some((field) => !COSTS.includes(field))) updateLoanCalculationCaches(store, { loanId });
-  if (update.estimatedValue !== undefined || update.annualHoa !== undefined) clearPayments(store, { loanId });
+  const { estimatedValue, annualHoa, annualOtherCosts } = update;
+  if ([estimatedValue, annualHoa, annualOtherCosts].some((amount) => amount !== undefined))
+    clearPayments(store, { loanId });
 }
 
 /** Shows a new property at the end of its loan's list. */

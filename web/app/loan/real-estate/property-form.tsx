@@ -141,6 +141,16 @@ export function PropertyForm({ property, isSubject }: { property: Property; isSu
           value={property.annualHoa}
           onSave={(annualHoa) => save({ annualHoa })}
         />
+        {/* From a loan file, with flood insurance and the like. */}
+        {property.annualOtherCosts !== undefined && (
+          <StoredAmount
+            label="Other Costs"
+            canScrub
+            whenEmptied="zero"
+            value={property.annualOtherCosts}
+            onSave={(annualOtherCosts) => save({ annualOtherCosts })}
+          />
+        )}
       </RecordSection>
       {/* Also the other homes of a house that the borrowers live in. */}
       {(property.usageType === "Investment" || property.propertyType === "multiUnit") && (

@@ -1,4 +1,5 @@
 import type { ClassifiedPropertyType, PropertyClassification } from "@velto/loan/property/property-classification";
+import { monthlyAmountCents } from "@velto/loan/fees/housing-costs";
 import { vPropertyUsageType } from "@velto/loan/vocabulary/loan-fields";
 import { dollarsToCents } from "@velto/utils/money";
 import { type GenericValidator, type Infer, v } from "convex/values";
@@ -31,19 +32,28 @@ export const vPropertyEdit = v.object({
   annualPropertyTaxes: optional(vUsd),
   annualHoi: optional(vUsd),
   annualHoa: optional(vUsd),
+  annualOtherCosts: optional(vUsd),
   grossRentalIncome: optional(vUsd),
   occupancyRate: optional(v.number()),
   /** Of a building with several units. */
   unitCount: v.optional(v.number()),
-} satisfies FieldsOf<"loanProperties"> & { unitCount: GenericValidator });
+} satisfies FieldsOf<"loanProperties"> & { unitCount: GenericValidator; annualOtherCosts: GenericValidator });
 export type PropertyEdit = Infer<typeof vPropertyEdit>;
 
 const unitCountOf = ({ classification }: Doc<"loanProperties">) =>
   classification?.type === "multiUnit" ? classification.unitCount : undefined;
 
+/** What a loan file tells of flood insurance, ground rent and the like, in one sum. The payment holds it. */
+const otherCostsOf = ({ otherCosts }: Doc<"loanProperties">) =>
+  otherCosts && Object.values(otherCosts).reduce((cents, entry) => cents + monthlyAmountCents(entry) * 12, 0) / 100;
+
 /** A property as the property screens read it. */
 export function flatProperty(property: Doc<"loanProperties">) {
-  return { ...without(property, "classification", "otherCosts", "purchasePrice"), unitCount: unitCountOf(property) };
+  return {
+    ...without(property, "classification", "otherCosts", "purchasePrice"),
+    unitCount: unitCountOf(property),
+    annualOtherCosts: otherCostsOf(property),
+  };
 }
 
 /** Of a building with several units somebody has to say how many: limits and guidelines depend on it. */

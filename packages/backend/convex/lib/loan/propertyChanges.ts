@@ -20,6 +20,7 @@ export const AMOUNTS = [
   "annualPropertyTaxes",
   "annualHoi",
   "annualHoa",
+  "annualOtherCosts",
   "grossRentalIncome",
 ] as const;
 
@@ -57,7 +58,7 @@ export async function changeProperty(
   property: Doc<"loanProperties">,
   edit: PropertyEdit,
 ): Promise<void> {
-  const { annualPropertyTaxes, annualHoi, unitCount, ...rest } = cleanEdit(edit);
+  const { annualPropertyTaxes, annualHoi, annualOtherCosts, unitCount, ...rest } = cleanEdit(edit);
   const isSubject = loan.subjectPropertyId === property._id;
   const facts = isSubject ? rest : { ...rest, annualPropertyTaxes, annualHoi };
   const given = present(facts);
@@ -67,6 +68,10 @@ export async function changeProperty(
   const next = hasMoved ? located({ ...changed, county: known }) : changed;
   if (next.propertyType && (edit.propertyType || unitCount !== undefined))
     next.classification = classificationFor(next.propertyType, property.classification, unitCount);
+  if (annualOtherCosts !== undefined)
+    next.otherCosts = annualOtherCosts
+      ? { other: { amountCents: dollarsToCents(annualOtherCosts), frequency: "annual" } }
+      : undefined;
   await ctx.db.replace(property._id, { ...next, updatedAt: Date.now() });
 
   if (!isSubject) return;
