@@ -56,12 +56,15 @@ export const listForLoan = memberQuery({
       .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
       .filter((q) => q.eq(q.field("status"), "open"))
       .take(MOST_ON_LOAN);
-    return Promise.all(
-      tasks.map(async ({ _id, source, assigneeId, contactName, lastMessagePreview, updatedAt }) => {
-        const assignee = assigneeId && (await ctx.db.get(assigneeId));
-        return { _id, source, assigneeName: assignee?.fullName, contactName, lastMessagePreview, updatedAt };
-      }),
-    );
+    const records = await Promise.all(tasks.map((task) => taskRecord(ctx, task)));
+    return records.map(({ _id, source, assigneeName, contactName, lastMessagePreview, updatedAt }) => ({
+      _id,
+      source,
+      assigneeName,
+      contactName,
+      lastMessagePreview,
+      updatedAt,
+    }));
   },
 });
 const MOST_ON_LOAN = 50;
