@@ -10,6 +10,7 @@ const MORNING = EVENING + 13 * HOUR + 5 * MINUTE;
 
 afterEach(() => {
   vi.useRealTimers();
+  vi.restoreAllMocks();
   vi.unstubAllEnvs();
   vi.unstubAllGlobals();
 });
@@ -19,6 +20,8 @@ const WEB = "https://web.example";
 /** The telephone company, which turns everything away until eight, and the web service. */
 function outside() {
   const sent: { to: string; body: string; date_created: string; sid: string }[] = [];
+  /** What people have written to us. */
+  const answers: ((typeof sent)[number] & { from: string; direction: "inbound" })[] = [];
   const letters = new Set<string>();
   /** The web service was brought back as well. */
   const web = { isForgetful: false };
@@ -35,16 +38,17 @@ function outside() {
     }
     if (method !== "POST") {
       const to = new URL(address).searchParams.get("To");
-      return Response.json({ messages: sent.filter((one) => one.to === to) });
+      return Response.json({ messages: [...sent, ...answers].filter((one) => one.to === to) });
     }
     if (Date.now() < EVENING + 5 * MINUTE) return new Response("{}", { status: 429 });
     const one = { to: body!.get("To")!, body: body!.get("Body")!.split("\n")[0]!, sid: `SM${sent.length}` };
     sent.push({ ...one, body: body!.get("Body")!, date_created: new Date().toUTCString() });
     return Response.json({ sid: one.sid }, { status: 201 });
   });
-  return { sent, letters, web };
+  return { sent, answers, letters, web };
 }
 
+const OURS = "+16145550101";
 const ADA = "+18045550101";
 const LEO = "+18045550102";
 
@@ -54,13 +58,15 @@ const LEO = "+18045550102";
  */
 async function evening() {
   vi.useFakeTimers({ now: EVENING, toFake: ["Date", "setTimeout", "clearTimeout"] });
+  // Each time the same rows get the same ids.
+  vi.spyOn(Math, "random").mockReturnValue(0.5);
   const backend = startBackend();
   const { orgId, members, ...company } = await addOrganization(backend, "one", { Nora: "admin" });
   const nora = company.as("Nora");
   await backend.run((ctx) =>
     ctx.db.insert("telephonyNumbers", {
       orgId,
-      number: "+16145550101",
+      number: OURS,
       assignment: { type: "personal", membershipId: members.Nora! },
       enabled: true,
       smsReady: true,
@@ -145,6 +151,17 @@ test("what waits when the data is copied leaves at its time once it is brought b
   await last.pass(5 * MINUTE);
   expect([sent.length, letters.size]).toEqual([2, 1]);
   expect(new Set(await last.drafts())).toEqual(new Set(["email", "sms"]));
+});
+
+test("whoever has said STOP since the copy gets nothing more", async () => {
+  const { sent, answers, letters } = outside();
+  const { pass, bringBack } = await evening();
+  await bringBack(0);
+  const date_created = new Date(MORNING - 2 * HOUR).toUTCString();
+  answers.push({ from: LEO, to: OURS, body: "Stop.", date_created, sid: "SM-stop", direction: "inbound" });
+  vi.setSystemTime(MORNING - 5 * MINUTE);
+  await pass(15 * MINUTE);
+  expect([sent.map(({ to }) => to), letters.size]).toEqual([[ADA], 0]);
 });
 
 test("what a sequence says again on another day leaves, though the program was away in the night", async () => {

@@ -321,6 +321,7 @@ import type * as migrations_sealAnew from "../migrations/sealAnew.js";
 import type * as migrations_unnameStrangers from "../migrations/unnameStrangers.js";
 import type * as mirror from "../mirror.js";
 import type * as mismo from "../mismo.js";
+import type * as missedTexts from "../missedTexts.js";
 import type * as notificationEvents from "../notificationEvents.js";
 import type * as notificationSettings from "../notificationSettings.js";
 import type * as numberSetUp from "../numberSetUp.js";
@@ -758,6 +759,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/unnameStrangers": typeof migrations_unnameStrangers;
   mirror: typeof mirror;
   mismo: typeof mismo;
+  missedTexts: typeof missedTexts;
   notificationEvents: typeof notificationEvents;
   notificationSettings: typeof notificationSettings;
   numberSetUp: typeof numberSetUp;

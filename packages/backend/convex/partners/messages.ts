@@ -25,6 +25,13 @@ interface Missed {
   known: string[];
 }
 
+interface Arrived {
+  from: string;
+  to: string;
+  body: string;
+  externalId: string;
+}
+
 export type HandedOver =
   | { state: "accepted"; externalId: string }
   | { state: "refused"; reason: string; hasOptedOut?: boolean }
@@ -42,6 +49,8 @@ export interface MessagesPartner {
    * another text then, which may have been this one in other words.
    */
   find(text: OutgoingText, missed?: Missed): Promise<HandedOver | "unknown" | "doubtful">;
+  /** What has come to one of our numbers since then, the oldest first. */
+  arrived(to: string, since: number): Promise<Arrived[]>;
   /** The other side is played too: people read and answer. */
   isPlayed?: boolean;
 }
@@ -55,6 +64,8 @@ const UNTIL_LISTED = 60_000;
 
 interface Listed {
   sid: string;
+  from: string;
+  direction: string;
   body: string;
   date_created: string;
 }
@@ -67,6 +78,14 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       ...init,
       headers: { authorization: `Basic ${btoa(key)}` },
     });
+  /** The newest first. */
+  const list = async (since: number, between: Record<string, string>): Promise<Listed[]> => {
+    const day = new Date(since - DAY).toISOString().slice(0, 10);
+    const query = new URLSearchParams({ ...between, "DateSent>": day, PageSize: "1000" });
+    const response = await ask(`?${query.toString()}`);
+    if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
+    return ((await response.json()) as { messages?: Listed[] }).messages ?? [];
+  };
   return {
     setUp: async () => "ready",
     async send({ messageId, participantId, from, to, body, mediaUrls }) {
@@ -88,11 +107,7 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
     },
     async find({ from, to, body, at }, missed) {
       const times = missed?.times ?? [{ from: at, to: Infinity }];
-      const day = new Date(times[0]!.from - DAY).toISOString().slice(0, 10);
-      const query = new URLSearchParams({ From: from, To: to, "DateSent>": day, PageSize: "200" });
-      const response = await ask(`?${query.toString()}`);
-      if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
-      const { messages = [] } = (await response.json()) as { messages?: Listed[] };
+      const messages = await list(times[0]!.from, { From: from, To: to });
       const candidates = messages.filter(({ sid, date_created: date }) => {
         const isThen = times.some((time) => Date.parse(date) >= time.from - 5000 && Date.parse(date) <= time.to);
         return isThen && !missed?.known.includes(sid);
@@ -102,6 +117,13 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       if (missed && candidates.length > 0) return "doubtful";
       const isListed = Date.now() - (missed?.times.at(-1)!.to ?? at) >= UNTIL_LISTED;
       return isListed ? { state: "refused", reason: "The message wasn't sent." } : "unknown";
+    },
+    async arrived(to, since) {
+      const messages = await list(since, { To: to });
+      return messages
+        .filter(({ direction, date_created: date }) => direction === "inbound" && Date.parse(date) >= since - 5000)
+        .map(({ from, body, sid: externalId }) => ({ from, to, body, externalId }))
+        .toReversed();
     },
   };
 };
@@ -113,6 +135,7 @@ const UNCERTAIN_FOR = 30_000;
 
 const standIn: MessagesPartner = {
   isPlayed: true,
+  arrived: async () => [],
   async setUp(_from, to) {
     if (to.some((number) => digits(number) === "90")) throw new Error("This number can't receive text messages.");
     return to.some((number) => digits(number) === "93") ? "waiting" : "ready";

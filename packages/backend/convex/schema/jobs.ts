@@ -11,6 +11,8 @@ export const jobTables = {
   watch: defineTable({
     at: v.number(),
     absence: v.optional(v.union(v.array(vAbsence), vAbsence)),
+    /** Since when nobody has heard what people answer. */
+    deafSince: v.optional(v.number()),
     /** Set in a copy of the data, by `server/copies.ts`. */
     isCopy: v.optional(v.boolean()),
   }),

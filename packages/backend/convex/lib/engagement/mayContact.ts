@@ -2,6 +2,7 @@ import { timeZonesOf } from "@velto/definitions/time-zones";
 import { type Hours, nextClosing, nextOpening, USUAL_HOURS } from "@velto/sequences/contact-hours";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { heardBy } from "../absence";
 import type { Caller } from "../caller";
 import { canOpenLoan } from "../loan/loanAccess";
 import { borrowersOf } from "../sequences/loanFacts";
@@ -53,7 +54,7 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
   if (reason) return { kind: "never", reason };
   if (loan.state === "paused" && askedAt === undefined) return { kind: "paused" };
   // What they have just said may be a refusal.
-  const understoodAt = primary ? await understoodBy(ctx, primary) : 0;
+  const understoodAt = Math.max(primary ? await understoodBy(ctx, primary) : 0, await heardBy(ctx));
   if (understoodAt > now) return { kind: "asleep", until: understoodAt };
   const hours = hoursOf(contact, now);
   if (!hours) return { kind: "yes", until: Infinity };
