@@ -63,7 +63,8 @@ export async function deploy(convex: Convex, keys: Keys = {}, replaceRows?: () =
   if (next.SEAL_KEY_BEFORE) await convex(["env", "remove", "SEAL_KEY_BEFORE"]);
 }
 
-const DEPLOY = ["deploy", "--codegen", "disable"];
+/** Without the last word it asks about each index of a large table, and nobody here could choose otherwise. */
+const DEPLOY = ["deploy", "--codegen", "disable", "--skip-large-indexes-check"];
 
 const refusesRows = (convex: Convex): Promise<boolean> =>
   convex(DEPLOY).then(
