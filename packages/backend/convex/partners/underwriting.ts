@@ -83,13 +83,14 @@ const vLenders = v.array(v.object({ institutionId: v.string(), name: v.string() 
 
 const MOST_DEBT = 50;
 const LEAST_SCORE = 620;
-const MOST_LOAN_TO_VALUE = 97;
+const MOST_LOAN_TO_VALUE = { conventional: 97, fha: 97.75, usda: 100, va: 100, other: 97 };
 const MOST_FOR_RELIEF = 80;
 
 interface Figures {
   creditScore: number;
   dtiPercent: number;
   ltvPercent: number;
+  isAboveLimit: boolean;
   /** In dollars a month. */
   payment: number;
 }
@@ -103,13 +104,15 @@ function figuresOf(
   const values = [subjectProperty?.estimatedValue, subjectProperty?.purchasePrice].filter((value) => value);
   const payment = housingExpenses.reduce((sum, { paymentAmount = 0 }) => sum + paymentAmount, 0);
   const debts = payment + statedMonthlyDebtsAmount;
+  const ltvPercent = investorRatio((loanAmount / Math.min(...(values as number[]))) * 100);
   return {
     creditScore: Math.min(...borrowers.map(({ contact }) => playedScore(contact.ssn ?? contact.itin ?? ""))),
     // Without any income nothing is owed in proportion to it: other agencies' rules decide such loans.
     dtiPercent: statedMonthlyIncomeAmount
       ? debtRatio((debts / statedMonthlyIncomeAmount) * 100, provider === "freddie-mac" ? "lpa" : "du")
       : 0,
-    ltvPercent: investorRatio((loanAmount / Math.min(...(values as number[]))) * 100),
+    ltvPercent,
+    isAboveLimit: ltvPercent > MOST_LOAN_TO_VALUE[loanSetup.programProvider ?? "conventional"],
     payment,
   };
 }
@@ -125,9 +128,9 @@ function incomeKinds({ employers, incomes }: Mismo34Loan["borrowers"][number]): 
   return [...new Set([...jobs, ...(hasOther ? (["other"] as const) : [])])];
 }
 
-function decide({ creditScore, dtiPercent, ltvPercent }: Figures): string {
+function decide({ creditScore, dtiPercent, isAboveLimit }: Figures): string {
   if (dtiPercent > MOST_DEBT || creditScore < LEAST_SCORE) return "Refer/Eligible";
-  return ltvPercent > MOST_LOAN_TO_VALUE ? "Approve/Ineligible" : "Approve/Eligible";
+  return isAboveLimit ? "Approve/Ineligible" : "Approve/Eligible";
 }
 
 /** What proves each kind of income. */
@@ -192,7 +195,7 @@ export async function playedAnswer(order: Omit<UnderwritingOrder, "login">): Pro
       message: "The credit score is below the least that is accepted.",
       requiresAction: true,
     });
-  if (figures.ltvPercent > MOST_LOAN_TO_VALUE)
+  if (figures.isAboveLimit)
     messages.push({
       level: "warning",
       category: "LoanToValue",
