@@ -100,10 +100,13 @@ test("a payment is explained by its parts, but not by those of before an edit", 
   expect(paymentParts({ ...nothing, payment, monthlyPayment: 3100 })).toEqual([]);
 });
 
-test("rent that a let home leaves stands by itself in the ratio", () => {
-  const debtSums = { incomeAmountCents: 900_000, debtAmountCents: 0, homeAmountCents: 12_345 };
-  expect(ratioParts({ ...nothing, debtSums })).toEqual([
+test.each([
+  [12_345, "Left of This Home's Rent"],
+  [-12_345, "This Home, Less Its Rent"],
+])("a let home counts by itself in the ratio, with what it leaves or costs: %s", (homeAmountCents, name) => {
+  const debtSums = { incomeAmountCents: 900_000, debtAmountCents: 0, homeAmountCents };
+  expect(ratioParts({ ...nothing, debtSums, subjectRentAmountCents: 150_000 })).toEqual([
     ["Monthly Income", "$9,000.00"],
-    ["Left of This Home's Rent", "$123.45"],
+    [name, "$123.45"],
   ]);
 });

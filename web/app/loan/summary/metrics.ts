@@ -82,12 +82,14 @@ export function paymentParts({ payment, monthlyPayment }: PricingSummary): Parts
   });
 }
 
-export function ratioParts({ debtSums, usesDscr }: PricingSummary): Parts {
+export function ratioParts({ debtSums, usesDscr, ...summary }: PricingSummary): Parts {
   if (!debtSums || usesDscr) return [];
   const { incomeAmountCents, debtAmountCents, homeAmountCents } = debtSums;
+  const isLet = (summary.subjectRentAmountCents ?? summary.subjectCashFlowAmountCents) !== undefined;
+  const cost = isLet ? "This Home, Less Its Rent" : "This Home";
   return partsOf({
     "Monthly Income": incomeAmountCents / 100,
     "Other Debts": debtAmountCents / 100,
-    [homeAmountCents < 0 ? "This Home" : "Left of This Home's Rent"]: Math.abs(homeAmountCents) / 100,
+    [homeAmountCents < 0 ? cost : "Left of This Home's Rent"]: Math.abs(homeAmountCents) / 100,
   });
 }
