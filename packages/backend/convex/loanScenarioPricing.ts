@@ -37,6 +37,8 @@ interface ScenarioSummary extends DebtBasis {
   /** Somebody set the score by hand. */
   isSimulatedCredit: boolean;
   ltvPercent: number | null;
+  /** Dollars: what the loan is measured against, the lower of price and value. */
+  propertyValue: number | null;
   dtiPercent: number | null;
   dscr: number | null;
   ratePercent: number | null;
@@ -60,15 +62,17 @@ export const summary = memberQuery({
     const source = await scenarioSource(ctx, loan, scenario);
     const ratePercent = scenario.rate?.noteRatePercent ?? null;
     const figures = attempt(() => {
-      const { facts, housing, paymentAtRate, debtSums } = pricingFacts(source);
+      const { facts, housing, propertyValue, paymentAtRate, debtSums } = pricingFacts(source);
       const payment = ratePercent === null ? undefined : paymentAtRate(ratePercent);
       return {
         ...facts,
+        propertyValue,
         payment: payment && { ...payment, ...housing },
         debtSums: ratePercent === null ? undefined : debtSums(ratePercent),
       };
     });
-    const { ltvPercent, dtiPercent, dscr, payment, debtSums } = "result" in figures ? figures.result : {};
+    const { ltvPercent, propertyValue, dtiPercent, dscr, payment, debtSums } =
+      "result" in figures ? figures.result : {};
     const { activeGse, incomeMethod, creditScore } = scenario.qualification ?? {};
     return {
       loanId: loan._id,
@@ -78,6 +82,7 @@ export const summary = memberQuery({
       creditScore: source.qualifyingCreditScore ?? null,
       isSimulatedCredit: creditScore !== undefined,
       ltvPercent: ltvPercent ?? null,
+      propertyValue: propertyValue ?? null,
       dtiPercent: dtiPercent ?? null,
       dscr: dscr ?? null,
       ratePercent,
@@ -102,6 +107,7 @@ const NOTHING_KNOWN = {
   creditScore: null,
   isSimulatedCredit: false,
   ltvPercent: null,
+  propertyValue: null,
   dtiPercent: null,
   dscr: null,
   ratePercent: null,

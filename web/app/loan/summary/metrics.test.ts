@@ -17,6 +17,7 @@ const nothing: PricingSummary = {
   creditScore: null,
   isSimulatedCredit: false,
   ltvPercent: null,
+  propertyValue: null,
   dtiPercent: null,
   dscr: null,
   ratePercent: null,

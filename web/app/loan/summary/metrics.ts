@@ -69,6 +69,24 @@ type Parts = [name: string, amount: string][];
 const partsOf = (dollars: Record<string, number | undefined>): Parts =>
   Object.entries(dollars).flatMap(([name, amount]) => (amount ? [[name, dollarText(amount)]] : []));
 
+interface Amounts {
+  baseLoanAmountCents?: number | undefined;
+  noteAmountCents?: number | undefined;
+  purpose?: { kind: string } | undefined;
+}
+
+export function ltvParts({ propertyValue }: PricingSummary, { baseLoanAmountCents = 0, purpose }: Amounts): Parts {
+  if (!propertyValue) return [];
+  const value = purpose?.kind === "purchase" ? "Lower of Price & Value" : "Home's Value";
+  return partsOf({ "Loan Amount": baseLoanAmountCents / 100, [value]: propertyValue });
+}
+
+/** FHA, VA and USDA loans are higher than what is lent for the home. */
+export function loanAmountParts({ baseLoanAmountCents: base = 0, noteAmountCents: total = base }: Amounts): Parts {
+  if (total <= base) return [];
+  return partsOf({ "Loan Amount": base / 100, "Financed Fee": (total - base) / 100, Total: total / 100 });
+}
+
 export function paymentParts({ payment, monthlyPayment }: PricingSummary): Parts {
   // An edit is shown before its parts are known.
   if (!payment || payment.total !== monthlyPayment) return [];

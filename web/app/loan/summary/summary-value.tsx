@@ -23,7 +23,9 @@ import { loanPath } from "../loan-path";
 import { updateScenarioCaches } from "../terms/scenario-caches";
 import {
   cashToCloseText,
+  loanAmountParts,
   loanAmountText,
+  ltvParts,
   metricTexts,
   NO_CREDIT_SCORE,
   paymentParts,
@@ -113,7 +115,11 @@ function LoanMetricValue({ field, loanKey }: { field: "ltv" | "piti" | "loanAmou
   const { activeScenario } = useFastQuery(api.loans.getWithRelations);
   const { known, isWaiting } = useSummary();
   const text = field === "loanAmount" ? loanAmountText(activeScenario?.baseLoanAmountCents) : metricTexts(known)[field];
-  const parts = field === "piti" ? paymentParts(known) : undefined;
+  const parts = {
+    ltv: () => ltvParts(known, activeScenario ?? {}),
+    piti: () => paymentParts(known),
+    loanAmount: () => loanAmountParts(activeScenario ?? {}),
+  }[field]();
   return <Metric href={useTermsPath(loanKey)} text={text} isWaiting={isWaiting(...FIGURES[field])} parts={parts} />;
 }
 
