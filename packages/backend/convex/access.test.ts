@@ -99,18 +99,16 @@ async function setUp() {
   const own = await backend.run((ctx) => holdingsOf(ctx, "Rival", ourRows));
   const missing = await backend.run((ctx) => missingHoldings(ctx, secret));
   const before = await storedRows(backend);
+  const names = [secret, own, missing]
+    .flatMap(({ ids, texts }) => Object.entries({ ...texts, ...ids }))
+    .filter(([, value]) => value.length > 3 && value !== SECRET);
+  /** The same answer about another row is the same answer. */
+  const shown = (answer: unknown) =>
+    names.reduce((text, [name, value]) => text.replaceAll(value, `<${name}>`), JSON.stringify(answer ?? null));
 
   /** What somebody gets, and what it changes. Mutations are taken back. */
   async function attempt(person: Member, { path, kind }: PublicFunction, args: object): Promise<Outcome> {
     const reference = makeFunctionReference(path) as never;
-    const shown = (answer: unknown) => {
-      let text = JSON.stringify(answer ?? null);
-      // The same answer about another row is the same answer.
-      for (const { ids, texts } of [secret, own, missing])
-        for (const [name, value] of Object.entries({ ...texts, ...ids }))
-          if (value.length > 3 && value !== SECRET) text = text.replaceAll(value, `<${name}>`);
-      return text;
-    };
     if (kind !== "mutation") {
       const earlier = kind === "action" ? await storedRows(backend) : before;
       const answer = await (person[kind] as (...call: unknown[]) => Promise<unknown>)(reference, args).catch(String);
@@ -121,8 +119,12 @@ async function setUp() {
     const takenBack = new Error("Taken back.");
     await person
       .run(async (ctx) => {
-        const answer: unknown = await ctx.runMutation(reference, args as never).catch(String);
-        outcome = { answer: shown(answer), changed: changesSince(before, await allRows(ctx)) };
+        // One that is refused is taken back as a whole.
+        const [answer, isDone] = await ctx.runMutation(reference, args as never).then(
+          (given: unknown) => [given, true],
+          (error: unknown) => [String(error), false],
+        );
+        outcome = { answer: shown(answer), changed: isDone ? changesSince(before, await allRows(ctx)) : new Map() };
         throw takenBack;
       })
       .catch((error: unknown) => {

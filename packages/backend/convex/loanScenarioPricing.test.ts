@@ -1,25 +1,31 @@
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./demo/pricing";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import type { NewLoan } from "./lib/loan/createLoan";
 import { insertOriginationFee } from "./lib/pricing/priceRules";
+import type { KeptSheet } from "./lib/pricing/rateSheets";
 
 const NOW = Date.UTC(2026, 2, 2);
 // Prices are good for some days only.
 beforeEach(() => void vi.useFakeTimers({ now: NOW, toFake: ["Date"] }));
 afterEach(() => void vi.useRealTimers());
 
+/** Written and read once: that takes longer than all that is asked about them. */
+let sheets: KeptSheet[];
+beforeAll(async () => {
+  sheets = await startBackend().action((ctx) =>
+    Promise.all(DEMO_SHEETS.map((nmlsId) => storeDemoSheet(ctx, nmlsId, NOW))),
+  );
+});
+
 /** A house with the demonstration's products and today's sheets. */
 async function openHouse() {
   const backend = startBackend();
   const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
   await backend.run((ctx) => addDemoPricing(ctx, company.orgId));
-  for (const nmlsId of DEMO_SHEETS) {
-    const sheet = await backend.action(async (ctx) => storeDemoSheet(ctx, nmlsId, NOW));
-    await backend.run((ctx) => addDemoSheet(ctx, sheet));
-  }
+  for (const sheet of sheets) await backend.run((ctx) => addDemoSheet(ctx, sheet));
   const nora = company.as("Nora");
 
   /** A new lead, with what its officer enters one after the other. */
