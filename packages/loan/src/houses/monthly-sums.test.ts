@@ -164,6 +164,17 @@ test.each<[string, Case, [income: number | undefined, debts: number, subject?: n
     { houses: [{ ...house("home", 1600), propertyType: "multiUnit" }], incomes: [[SUBJECT, 1600]] },
     [1200, 0],
   ],
+  [
+    "the same with what counts of it, beside a house let at a loss",
+    {
+      houses: [{ ...house("home", 1600, "PrimaryResidence"), propertyType: "multiUnit" }],
+      incomes: [
+        [CASH_FLOW, 1200],
+        [NET, -500],
+      ],
+    },
+    [1200, 500],
+  ],
 ])(
   "%s",
   (

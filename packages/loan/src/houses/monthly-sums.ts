@@ -80,7 +80,8 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
   const onSubject = isSubjectLet && subject ? on(subject) : [];
 
   const plain = incomes.filter((income) => !isGrossRent(income) && !NET_RENTS.includes(income.incomeType.value));
-  const besides = isSubjectLet ? [ownHouses] : [ownHouses + cashFlow, rent];
+  // Files state the rent of the other units and what counts of it side by side.
+  const besides = isSubjectLet ? [ownHouses] : [ownHouses, cashFlow || rent];
   const income = sum(plain, countedCents) + sum(besides, (cents) => Math.max(0, cents));
   const owed = staying.filter((debt) => !onSubject.includes(debt) && !rented.some(({ _id }) => _id === debt.homeId));
   return {
