@@ -262,11 +262,19 @@ test.each([
     purchase.replace(">AccessoryUnitIincome<", ">NetRentalIncome<"),
     ["NetRentalIncome 42000"],
   ],
+  [
+    "what the bought home leaves of its rent",
+    purchase.replace(
+      "<PUDIndicator>",
+      "<RentalEstimatedNetMonthlyRentAmount>310.5</RentalEstimatedNetMonthlyRentAmount>$&",
+    ),
+    ["SubjectPropertyNetCashFlow 31050"],
+  ],
 ])("the DTI of an imported loan counts %s", async (_, xml, expected) => {
   const { backend, importFile } = await company();
   await importFile(xml);
   const incomes = await backend.run((ctx) => ctx.db.query("loanIncomes").collect());
-  const rents = incomes.filter(({ incomeType }) => incomeType.value.includes("Rental"));
+  const rents = incomes.filter(({ incomeType }) => /Rental|CashFlow/.test(incomeType.value));
   expect(rents.map(({ incomeType, monthlyAmountCents }) => `${incomeType.value} ${monthlyAmountCents}`)).toEqual(
     expected,
   );

@@ -78,6 +78,7 @@ function property(home: Part<"subjectProperty">): Record<string, XmlTree> {
       PropertyUsageType: home.usageType && (USAGES[home.usageType] ?? home.usageType),
       PUDIndicator: flag(home.isPud),
       RentalEstimatedGrossMonthlyRentAmount: money(home.grossRentalIncome),
+      RentalEstimatedNetMonthlyRentAmount: money(home.netRentalIncome),
     },
     SALES_CONTRACTS: { SALES_CONTRACT: { SALES_CONTRACT_DETAIL: { SalesContractAmount: money(home.purchasePrice) } } },
   };

@@ -130,6 +130,7 @@ export async function loanFileOf(
       ...homeOf(subject, propertyFacts(subject).classification),
       usageType: source.scenario.proposedPropertyUsageType?.value ?? subject.usageType,
       purchasePrice: centsToDollars(source.scenario.purchasePriceAmountCents) ?? subject.purchasePrice,
+      netRentalIncome: netRentOf(source),
     },
     ...creditsOf(source.scenario),
     loanSetup: { ...terms, ownTerms: writeOwnTerms(terms, { loan, scenario, property: subject }) },
@@ -401,6 +402,14 @@ function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["l
       prepaidItemsEstimatedAmount: summary.totalOtherCostsAmountCents / 100,
     },
   };
+}
+
+/** What a let home leaves of its rent with the new loan. Agencies ask for it beside the rent. */
+function netRentOf(source: Costs["source"]): number | undefined {
+  const rate = source.scenario.rate?.noteRatePercent;
+  if (rate === undefined || !source.subjectRentAmountCents || source.subjectRentAmountCents < 0) return undefined;
+  const sums = attempt(() => pricingFacts(source).debtSums(rate));
+  return "result" in sums ? centsToDollars(sums.result?.homeAmountCents) : undefined;
 }
 
 /** What the home will cost a month with the new loan. */

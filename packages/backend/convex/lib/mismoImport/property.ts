@@ -208,16 +208,22 @@ export function importedHouse(file: Mismo34Loan, house: House): NewProperty {
 }
 
 const RENTS = ["NetRentalIncome", "RealEstateOwnedGrossRentalIncome"];
+const RENTS_OF_SUBJECT = ["SubjectPropertyNetCashFlow", "ProposedGrossRentForSubjectProperty"];
 
 /** What some files state with a house alone: a rent that has paid for it already. */
 export function netRents(file: Mismo34Loan) {
-  const { borrowers } = file;
-  if (borrowers.some(({ incomes }) => incomes.some(({ incomeType = "" }) => RENTS.includes(incomeType)))) return [];
-  return otherHouses(file).flatMap((house) => {
-    const monthlyAmountCents = house.grossRentalIncome ? undefined : signedCents(house.netRentalIncome);
-    if (!isKept(house) || !monthlyAmountCents) return [];
-    return [{ owners: house.borrowerLabels, incomeType: { value: "NetRentalIncome" as const }, monthlyAmountCents }];
-  });
+  const isStated = (types: string[]) =>
+    file.borrowers.some(({ incomes }) => incomes.some(({ incomeType = "" }) => types.includes(incomeType)));
+  const row = (value: "NetRentalIncome" | "SubjectPropertyNetCashFlow", rent: number | undefined, owners: string[]) => {
+    const monthlyAmountCents = signedCents(rent);
+    return monthlyAmountCents ? [{ owners, incomeType: { value }, monthlyAmountCents }] : [];
+  };
+  const own = rentOfSubject(file) || isStated(RENTS_OF_SUBJECT) ? undefined : file.subjectProperty?.netRentalIncome;
+  const others = isStated(RENTS) ? [] : otherHouses(file).filter((house) => isKept(house) && !house.grossRentalIncome);
+  return [
+    ...row("SubjectPropertyNetCashFlow", own, []),
+    ...others.flatMap((house) => row("NetRentalIncome", house.netRentalIncome, house.borrowerLabels)),
+  ];
 }
 
 const LIEN_TYPES = {
