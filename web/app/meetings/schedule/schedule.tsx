@@ -3,6 +3,7 @@ import { Button } from "@velto/ui/components/button";
 import { ChevronLeft } from "@velto/ui/components/icons/16px/chevron-left";
 import { ChevronRight } from "@velto/ui/components/icons/16px/chevron-right";
 import { Popover } from "@velto/ui/components/popover";
+import { useToday } from "@velto/ui/hooks/use-today";
 import { cn } from "@velto/ui/lib/cn";
 import { addMinutes, addWeeks, startOfWeek } from "date-fns";
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
@@ -38,6 +39,7 @@ export function Schedule({
   onSave,
 }: ScheduleProps) {
   const [week, setWeek] = useState(() => startOfWeek(new Date()));
+  const today = useToday();
   const [draft, setDraft] = useState<AppointmentDraft | null>(null);
   /** Goes along to the next time that is picked: a wrong time or a stray press costs nobody what they have typed. */
   const typed = useRef<Pick<AppointmentDraft, "title" | "participants" | "location">>(null);
@@ -99,7 +101,11 @@ export function Schedule({
           <div className={COLUMNS}>
             <span />
             {days.map(({ date, label }) => (
-              <span key={date.getTime()} className="py-2 text-xs font-medium tabular-nums">
+              <span
+                key={date.getTime()}
+                aria-current={date.getTime() === today ? "date" : undefined}
+                className="py-2 text-xs font-medium tabular-nums aria-[current=date]:text-app-blue-foreground"
+              >
                 {label}
               </span>
             ))}
