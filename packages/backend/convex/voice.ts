@@ -1,7 +1,8 @@
 import { v } from "convex/values";
 import { messageToLeave, playedUrl } from "./lib/calls/recordings";
 import { fail } from "./lib/errors";
-import { memberMutation, memberQuery } from "./lib/functions";
+import { deleteFile, fileByKey, keyInUrl } from "./lib/files/files";
+import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/functions";
 import { ownRow } from "./lib/rows";
 
 /** Messages that the member leaves on other people's machines. */
@@ -24,14 +25,29 @@ export const listOutboundVoicemails = memberQuery({
   },
 });
 
+async function ownRecording(ctx: MemberMutationCtx, id: string) {
+  const recording = await ownRow(ctx, "outboundVoicemails", id);
+  return recording.membershipId === ctx.caller.membership._id ? recording : fail("This voicemail is a colleague's.");
+}
+
 /** Which of them is left from now on. */
 export const chooseOutboundVoicemail = memberMutation({
   right: "staff",
   args: { id: v.string() },
   handler: async (ctx, { id }) => {
-    const { _id: membershipId } = ctx.caller.membership;
-    const recording = await ownRow(ctx, "outboundVoicemails", id);
-    if (recording.membershipId !== membershipId) fail("This voicemail is a colleague's.");
-    await ctx.db.patch(membershipId, { outboundVoicemailId: recording._id });
+    const { _id: outboundVoicemailId } = await ownRecording(ctx, id);
+    await ctx.db.patch(ctx.caller.membership._id, { outboundVoicemailId });
+  },
+});
+
+/** The latest of the others is left in its place. */
+export const removeOutboundVoicemail = memberMutation({
+  right: "staff",
+  args: { id: v.string() },
+  handler: async (ctx, { id }) => {
+    const { _id, publicUrl } = await ownRecording(ctx, id);
+    await ctx.db.delete(_id);
+    const file = await fileByKey(ctx, keyInUrl(publicUrl) ?? "");
+    if (file) await deleteFile(ctx, file);
   },
 });

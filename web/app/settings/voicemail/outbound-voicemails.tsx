@@ -17,6 +17,7 @@ import {
   SettingsCardRowTitle,
   SettingsCardTitle,
 } from "@/components/settings/settings-card";
+import { DeleteMenu } from "@/components/delete-menu";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { RecordingForm } from "./recording-form";
@@ -34,6 +35,14 @@ export function OutboundVoicemails() {
       const shown = store.getQuery(api.voice.listOutboundVoicemails, {});
       const next = shown?.map((voicemail) => ({ ...voicemail, isLeft: voicemail._id === id }));
       if (next) store.setQuery(api.voice.listOutboundVoicemails, {}, next);
+    },
+  });
+  const remove = useSave(api.voice.removeOutboundVoicemail, {
+    title: "Couldn't Delete Voicemail",
+    advice: "Try deleting it again.",
+    show: (store, { id }) => {
+      const left = store.getQuery(api.voice.listOutboundVoicemails, {})?.filter(({ _id }) => _id !== id);
+      if (left) store.setQuery(api.voice.listOutboundVoicemails, {}, left);
     },
   });
   const [isOpen, setIsOpen] = useState(false);
@@ -81,7 +90,16 @@ export function OutboundVoicemails() {
               </Message>
             ))}
             {saved.toReversed().map(({ _id, name, publicUrl, isLeft }) => (
-              <Message key={_id} name={name} player={<Audio src={publicUrl} hideDropdown />}>
+              <Message
+                key={_id}
+                name={name}
+                player={<Audio src={publicUrl} hideDropdown />}
+                menu={
+                  <DeleteMenu noun="Voicemail" onDelete={() => void remove({ id: _id })}>
+                    {`"${name}" goes for good.`}
+                  </DeleteMenu>
+                }
+              >
                 {isLeft && saved.length > 1 && (
                   <span className="text-xs text-muted-foreground">Left on outbound calls</span>
                 )}
@@ -132,10 +150,11 @@ export function OutboundVoicemails() {
 interface MessageProps {
   name: string;
   player: ReactNode;
+  menu?: ReactNode;
   children?: ReactNode;
 }
 
-const Message = ({ name, player, children }: MessageProps) => (
+const Message = ({ name, player, menu, children }: MessageProps) => (
   <SettingsCardRow className="flex-col items-stretch gap-2 sm:flex-row sm:items-center">
     <div className="flex min-w-0 flex-1 flex-col items-start gap-1.5">
       <SettingsCardRowTitle title={name} className="max-w-full truncate">
@@ -144,5 +163,6 @@ const Message = ({ name, player, children }: MessageProps) => (
       {children}
     </div>
     <div className="w-80 max-w-full shrink-0">{player}</div>
+    {menu}
   </SettingsCardRow>
 );
