@@ -78,7 +78,10 @@ export function ActivityLogItem({ event: activity, loanKey }: { event: Activity;
           <span className="font-medium text-foreground">
             <ActorName activity={activity} loanKey={loanKey} />
           </span>{" "}
-          {actionText} · <Timestamp date={happenedAt} />
+          {actionText}{" "}
+          <span className="whitespace-nowrap">
+            · <Timestamp date={happenedAt} />
+          </span>
         </p>
         {message?.kind === "email" && message.subject && <p className="text-muted-foreground">{message.subject}</p>}
         {body && (
