@@ -19,10 +19,12 @@ interface DeleteMenuProps {
   /** What that means for others. */
   children: ReactNode;
   onDelete: () => void;
+  /** "end" for what stands at the end of a row. */
+  align?: "start" | "end";
 }
 
 /** Beside the name of what a page shows. Deleting is seldom meant, so it is asked about. */
-export function DeleteMenu({ noun, children, onDelete }: DeleteMenuProps) {
+export function DeleteMenu({ noun, children, onDelete, align = "start" }: DeleteMenuProps) {
   const [isAsking, setIsAsking] = useState(false);
   return (
     <>
@@ -31,7 +33,7 @@ export function DeleteMenu({ noun, children, onDelete }: DeleteMenuProps) {
           <CentralDotsHorizontal16 />
         </MenuTrigger>
         <MenuPortal>
-          <MenuPositioner align="start">
+          <MenuPositioner align={align}>
             <MenuPopup>
               <MenuItem danger onClick={() => setIsAsking(true)}>
                 <Trash />

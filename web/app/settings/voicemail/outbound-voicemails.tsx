@@ -95,7 +95,7 @@ export function OutboundVoicemails() {
                 name={name}
                 player={<Audio src={publicUrl} hideDropdown />}
                 menu={
-                  <DeleteMenu noun="Voicemail" onDelete={() => void remove({ id: _id })}>
+                  <DeleteMenu noun="Voicemail" align="end" onDelete={() => void remove({ id: _id })}>
                     {`"${name}" goes for good.`}
                   </DeleteMenu>
                 }
