@@ -4,6 +4,7 @@ import { costsOf } from "@velto/loan/houses/monthly-sums";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { propertyToMismo } from "@velto/loan/property/property-classification";
 import { purposeOf } from "@velto/loan/scenarios/choices";
+import { catalogInputKey } from "@velto/loan/scenarios/pricing-answers";
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
@@ -13,6 +14,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { fileSignature, unseal } from "../files/seal";
 import { amountOf, closingCosts } from "../pricing/closingCosts";
+import { BUYDOWNS } from "../mismoImport/terms";
 import { reportsOf } from "../pricing/creditScores";
 import { peopleOf } from "./loanPeople";
 import { writeOwnTerms } from "./ownTerms";
@@ -356,6 +358,14 @@ const OTHER_COSTS = {
   other: "Other",
 } as const satisfies Partial<Record<HousingCostKey, string>>;
 
+/** What somebody has answered about it holds over the file that the loan came from. */
+function buydownOf({ scenario, pricing }: Costs["source"]): { durationMonths?: number } | undefined {
+  const answer = pricing?.answers?.[catalogInputKey("temporaryBuydown")]?.value;
+  const months = Object.keys(BUYDOWNS).find((each) => BUYDOWNS[Number(each)] === answer);
+  if (answer !== undefined) return months ? { durationMonths: Number(months) } : undefined;
+  return scenario.buydown as { durationMonths?: number } | undefined;
+}
+
 function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["loanSetup"] {
   const { scenario } = source;
   const { purpose, rate, noteAmountCents, baseLoanAmountCents = noteAmountCents, interestOnlyTermMonths } = scenario;
@@ -367,7 +377,7 @@ function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["l
   const points = amountOf(working.calculation.derived, "discountPoints") ?? 0;
   const { summary } = working;
   const cash = summary.cashToCloseAmountCents;
-  const durationMonths = (scenario.buydown as { durationMonths?: number } | undefined)?.durationMonths;
+  const buydown = buydownOf(source);
   return {
     applicationReceivedDate: loan.applicationDate,
     estimatedClosingDate: loan.anticipatedClosingDate,
@@ -386,8 +396,8 @@ function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["l
     interestOnly: interestOnlyTermMonths === undefined ? undefined : interestOnlyTermMonths > 0,
     interestOnlyTermInMonths: interestOnlyTermMonths || undefined,
     qualifyingRatePercent: scenario.qualification?.qualifyingRatePercent,
-    temporaryBuydown: scenario.buydown ? true : undefined,
-    buydown: durationMonths ? { durationMonths } : undefined,
+    temporaryBuydown: buydown ? true : undefined,
+    buydown: buydown?.durationMonths ? { durationMonths: buydown.durationMonths } : undefined,
     hasPrepaymentPenalty: scenario.prepayment?.kind === "stepDown" ? true : undefined,
     hasEscrow: scenario.escrowElection && scenario.escrowElection !== "none",
     discountPointsTotalAmount: centsToDollars(points || undefined),

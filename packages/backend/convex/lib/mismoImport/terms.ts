@@ -44,7 +44,7 @@ function noteAmountOf({ loanAmount, noteAmount, urla }: Terms): number | undefin
 }
 
 /** Investors tell them apart by how many points the rate begins lower; each year brings one back. */
-const BUYDOWNS: Readonly<Record<number, string>> = { 12: "1-0", 24: "2-1", 36: "3-2-1" };
+export const BUYDOWNS: Readonly<Record<number, string>> = { 12: "1-0", 24: "2-1", 36: "3-2-1" };
 
 /** Some investors refuse them. One of another length is asked about, where it would else pass for none. */
 function importedBuydown({ buydown, temporaryBuydown = buydown !== undefined }: Terms): NewScenario {
