@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { parseEnv } from "node:util";
 import { afterAll, expect, test, vi } from "vitest";
-import { bringBackHosted, type Convex, copyHosted, deploy, RowsRefused } from "./hosted";
+import { bringBackHosted, type Convex, copyHosted, deploy, readSettings, RowsRefused } from "./hosted";
 
 const folder = mkdtempSync(join(tmpdir(), "velto-hosted-"));
 afterAll(() => {
@@ -70,7 +70,11 @@ test("a hosted backend gets its keys once, and whatever was sealed or stored bef
   for (const { state: now, settings: own, convex: target } of [{ state, settings, convex }, other]) {
     await bringBackHosted(target, folder, join(folder, "aside"));
     expect(now.rows).toEqual({ version: 2, sealedWith: own.SEAL_KEY });
-    expect(own).toMatchObject({ CREDIT_KEY: "credit" });
   }
+  // One that is only tried must reach nobody outside.
+  expect(other.settings.CREDIT_KEY).toBeUndefined();
+  await deploy(other.convex, { before: readSettings(join(folder, "backend.env")) });
+  expect(other.settings).toMatchObject({ CREDIT_KEY: "credit", SEAL_KEY: other.state.rows.sealedWith });
+  expect(other.settings.SEAL_KEY_BEFORE).toBeUndefined();
   await expect(bringBackHosted(convex, tmpdir(), folder)).rejects.toThrow("no copy of the backend");
 });

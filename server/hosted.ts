@@ -25,10 +25,16 @@ const exportTo = (convex: Convex, folder: string) =>
 
 const listSettings = (convex: Convex) => convex(["env", "list", "--include-values"]);
 
+export const readSettings = (file: string): Settings => parseEnv(readFileSync(file, "utf8"));
+
+const KEYS = [...Object.keys(makeFunctionKeys()), "SEAL_KEY_BEFORE"];
+
 /** What is there goes into the folder `aside` first. */
 export async function bringBackHosted(convex: Convex, copy: string, aside: string): Promise<void> {
   if (!readdirSync(copy).includes(DATA)) throw new Error(`There is no copy of the backend in ${copy}.`);
-  const before = parseEnv(readFileSync(join(copy, SETTINGS), "utf8"));
+  const settings = readSettings(join(copy, SETTINGS));
+  // With its outside services a copy that is only tried would write to real borrowers.
+  const before = Object.fromEntries(Object.entries(settings).filter(([name]) => KEYS.includes(name)));
   mkdirSync(aside, { recursive: true, mode: 0o700 });
   await deploy(convex, { before }, async () => {
     await exportTo(convex, aside);
@@ -37,7 +43,7 @@ export async function bringBackHosted(convex: Convex, copy: string, aside: strin
 }
 
 interface Keys {
-  /** The settings of a copy that is brought back. */
+  /** Settings of before, for whatever the deployment lacks. */
   before?: Settings;
   /** Seals everything with a new key. */
   isSealRenewed?: boolean;
@@ -86,7 +92,7 @@ function ofWebService(): Settings {
   };
 }
 
-/** All else stays as it is. A deployment that lacks something gets it from the copy, or a key of its own. */
+/** All else stays as it is. A deployment that lacks something gets what was there before, or a key of its own. */
 function nextKeys(known: Settings, { before = {}, isSealRenewed }: Keys): Settings {
   const next: Settings = { ...makeFunctionKeys(), ...before, ...known };
   if (isSealRenewed && known.SEAL_KEY && !known.SEAL_KEY_BEFORE)
