@@ -16,12 +16,9 @@ const DATA = "backend.zip";
 const SETTINGS = "backend.env";
 
 export async function copyHosted(convex: Convex, folder: string): Promise<void> {
-  await exportTo(convex, folder);
+  await convex(["export", "--include-file-storage", "--path", join(folder, DATA)]);
   writeFileSync(join(folder, SETTINGS), await listSettings(convex), { mode: 0o600 });
 }
-
-const exportTo = (convex: Convex, folder: string) =>
-  convex(["export", "--include-file-storage", "--path", join(folder, DATA)]);
 
 const listSettings = (convex: Convex) => convex(["env", "list", "--include-values"]);
 
@@ -29,7 +26,7 @@ export const readSettings = (file: string): Settings => parseEnv(readFileSync(fi
 
 const KEYS = [...Object.keys(makeFunctionKeys()), "SEAL_KEY_BEFORE"];
 
-/** What is there goes into the folder `aside` first. */
+/** What is there goes into the folder `aside` first, and can be brought back in the same way. */
 export async function bringBackHosted(convex: Convex, copy: string, aside: string): Promise<void> {
   if (!readdirSync(copy).includes(DATA)) throw new Error(`There is no copy of the backend in ${copy}.`);
   const settings = readSettings(join(copy, SETTINGS));
@@ -37,7 +34,7 @@ export async function bringBackHosted(convex: Convex, copy: string, aside: strin
   const before = Object.fromEntries(Object.entries(settings).filter(([name]) => KEYS.includes(name)));
   mkdirSync(aside, { recursive: true, mode: 0o700 });
   await deploy(convex, { before }, async () => {
-    await exportTo(convex, aside);
+    await copyHosted(convex, aside);
     await convex(["import", "--replace-all", "--yes", join(copy, DATA)]);
   });
 }
