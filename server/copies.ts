@@ -47,7 +47,7 @@ export async function copyStores(
     if (existsSync(join(from, ACCOUNTS))) copyDatabase(join(from, ACCOUNTS), placeFor(made, ACCOUNTS));
     if (existsSync(join(from, DATA))) {
       await copyData(placeFor(made, DATA));
-      markCopy(join(made, DATA));
+      makeSingle(join(made, DATA));
     }
     for (const name of PLAIN) if (existsSync(join(from, name))) copyFileSync(join(from, name), placeFor(made, name));
     copyFiles(from, made);
@@ -80,6 +80,7 @@ export function bringBack(copy: string, to: string, now: Date, store?: string): 
   rmSync(fresh, { recursive: true, force: true });
   try {
     for (const name of stores) cpSync(join(copy, name), placeFor(fresh, name), { recursive: true });
+    if (existsSync(join(fresh, DATA))) prepareData(join(fresh, DATA));
     if (existsSync(join(fresh, ACCOUNTS))) prepareAccounts(join(fresh, ACCOUNTS), join(to, ACCOUNTS));
   } catch (error) {
     rmSync(fresh, { recursive: true, force: true });
@@ -91,6 +92,17 @@ export function bringBack(copy: string, to: string, now: Date, store?: string): 
   }
   rmdirSync(fresh);
   return existsSync(aside) ? aside : undefined;
+}
+
+/** The functions have to know: what has left since the copy, be it a minute ago, must not leave again. */
+function prepareData(file: string): void {
+  const database = new DatabaseSync(file);
+  try {
+    const watch = tableIn(database, "watch");
+    if (watch) database.exec(`UPDATE ${watch} SET value = json_set(value, '$.isCopy', json('true'))`);
+  } finally {
+    database.close();
+  }
 }
 
 function prepareAccounts(file: string, replaced: string): void {
@@ -142,15 +154,10 @@ function checkFiles(database: DatabaseSyncInstance, folder: string): void {
   }
 }
 
-/**
- * Whoever goes on from a copy has to know that it is one: what has left since, be it in the next minute, must not leave again.
- * One that is kept on a disk for reading only can't have the files beside it that a database in use needs.
- */
-function markCopy(file: string): void {
+/** One that is kept on a disk for reading only can't have the files beside it that a database in use needs. */
+function makeSingle(file: string): void {
   chmodSync(file, 0o600);
   const database = new DatabaseSync(file);
-  const watch = tableIn(database, "watch");
-  if (watch) database.exec(`UPDATE ${watch} SET value = json_set(value, '$.isCopy', json('true'))`);
   database.exec("PRAGMA journal_mode = DELETE");
   database.close();
 }

@@ -3,6 +3,7 @@ import { internal } from "./_generated/api";
 
 const crons = cronJobs();
 
+crons.interval("notice absences", { minutes: 1 }, internal.missedTexts.watch, {});
 crons.interval("take up lost jobs", { minutes: 1 }, internal.plannedJobs.takeUp, {});
 crons.interval("close forgotten calls", { minutes: 1 }, internal.telephony.closeForgotten, {});
 crons.interval("end calls whose end nobody heard of", { minutes: 5 }, internal.telephonyWishes.endUnheard, {});

@@ -79,6 +79,7 @@ async function evening() {
       vi.advanceTimersByTime(5000);
       await backend.finishInProgressScheduledFunctions();
       if (Date.now() % MINUTE > 0) continue;
+      await backend.mutation(internal.missedTexts.watch, {});
       await backend.mutation(internal.plannedJobs.takeUp, {});
       await backend.action(internal.sequenceSteps.carryOutDue, {});
     }

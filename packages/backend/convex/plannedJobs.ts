@@ -1,7 +1,6 @@
 import { makeFunctionReference } from "convex/server";
 import { v } from "convex/values";
 import { internal } from "./_generated/api";
-import { keepWatch } from "./lib/absence";
 import { internalMutation } from "./lib/functions";
 
 /** Starts a job whose time has come. Whoever comes second finds no row any more. */
@@ -21,7 +20,6 @@ const MINUTE = 60_000;
 export const takeUp = internalMutation({
   args: {},
   handler: async (ctx) => {
-    await keepWatch(ctx);
     const now = Date.now();
     const lost = await ctx.db
       .query("plannedJobs")

@@ -13,7 +13,7 @@ export const jobTables = {
     absence: v.optional(v.union(v.array(vAbsence), vAbsence)),
     /** Since when nobody has heard what people answer. */
     deafSince: v.optional(v.number()),
-    /** Set in a copy of the data, by `server/copies.ts`. */
+    /** Set in data that was brought back, by `server/copies.ts`. */
     isCopy: v.optional(v.boolean()),
   }),
 };
