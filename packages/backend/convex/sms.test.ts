@@ -823,3 +823,20 @@ test("what somebody wrote before they had a loan stands in its log", async () =>
     expect(thread, "who is entered later").toMatchObject({ loanId: ben.loanId, contactId: ben.contactId });
   });
 });
+
+test("who writes from a new telephone is told of on their loan once the number stands there", async () => {
+  const { backend, company, nora, settle, receive } = await open();
+  const [old, fresh] = ["+16145550166", "+16145550177"];
+  const { _id: loanId, personIds } = await company.addLoan({
+    officer: "Nora",
+    people: [{ firstName: "Imelda", mobilePhone: old, borrower: { borrowerPairId: "1", isPrimary: true } }],
+  });
+  await receive(fresh, "We found a house! This is Imelda, with a new phone.");
+  await settle();
+  for (const mobilePhone of [fresh, old, fresh])
+    await nora.mutation(api.loanPeople.update, { personId: personIds[0]!, update: { mobilePhone } });
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(log.filter((entry) => entry.loanId === loanId && entry.event.kind === "messaged")).toMatchObject([
+    { actionText: "sent a text", actor: { kind: "person" } },
+  ]);
+});
