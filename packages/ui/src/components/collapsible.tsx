@@ -1,7 +1,10 @@
 // A section with an arrow for its trigger. `collapsible-panel` has the bare parts.
 import { Collapsible as CollapsiblePrimitive } from "@base-ui/react/collapsible";
+import { mergeProps } from "@base-ui/react/merge-props";
+import type { MouseEvent } from "react";
 import { cn } from "../lib/cn";
 import { dressPart, type Styled } from "../lib/create-part";
+import { prefersStillness } from "../lib/prefers-stillness";
 import { ChevronDownSmall } from "./icons/16px/chevron-down-small";
 
 export const Collapsible = dressPart(
@@ -20,6 +23,21 @@ export function CollapsibleArrow({ className }: { className?: string }) {
   );
 }
 
+const OPENING = 300;
+/** Of what has opened, so that one sees that and what it is. */
+const FIRST_LINES = 160;
+
+/** At the lower edge of a list it would open out of sight, and the press seem to do nothing. */
+function showOpened({ currentTarget: trigger }: MouseEvent<HTMLElement>): void {
+  setTimeout(() => {
+    const content = document.getElementById(trigger.getAttribute("aria-controls") ?? "");
+    if (!content || trigger.getAttribute("aria-expanded") !== "true") return;
+    trigger.style.scrollMarginBottom = `${Math.min(content.offsetHeight, FIRST_LINES)}px`;
+    trigger.scrollIntoView({ block: "nearest", behavior: prefersStillness() ? "instant" : "smooth" });
+    trigger.style.scrollMarginBottom = "";
+  }, OPENING);
+}
+
 export function CollapsibleTrigger({ className, disabled, ...props }: Styled<CollapsiblePrimitive.Trigger.Props>) {
   return (
     <CollapsiblePrimitive.Trigger
@@ -30,7 +48,7 @@ export function CollapsibleTrigger({ className, disabled, ...props }: Styled<Col
         "min-w-0 cursor-default select-none data-disabled:pointer-events-none data-disabled:opacity-50 not-data-panel-open:*:data-[slot=arrow]:-rotate-90",
         className,
       )}
-      {...props}
+      {...mergeProps<typeof CollapsiblePrimitive.Trigger>({ onClick: showOpened }, props)}
     />
   );
 }
