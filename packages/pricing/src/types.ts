@@ -47,8 +47,8 @@ export interface InvestorProduct {
   readonly group: string;
   /** The investor's own code. */
   readonly sourceCode?: string;
-  /** The type of loan as the investor's sheet names it. Products without rules tell it nowhere else. */
-  readonly loanType?: Pick<PricingInputs, "programProvider" | "productProgram">;
+  /** The type of loan that it makes: not every product has a rule on it. */
+  readonly loanType: Pick<PricingInputs, "programProvider" | "productProgram">;
   readonly definitionVersion: number;
   readonly eligibility: readonly EligibilityRule[];
   readonly adjustments: readonly never[];

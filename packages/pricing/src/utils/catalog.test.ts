@@ -44,9 +44,10 @@ test.each<[string[], object]>([
 test.each([
   [["uwm:jumbo-blue-30-year"], { programProvider: ["conventional"], productProgram: ["jumbo"] }],
   [["uwm:jumbo-blue-30-year", "uwm:conf-conv-21-30-year-plus-cyp"], { programProvider: ["conventional"] }],
+  [["rocket_pro:rjt30", "newrez:jegf30"], { programProvider: ["conventional"] }],
   [["uwm:jumbo-blue-30-year", "newrez:withdrawn"], {}],
   [[], {}],
-])("%o without rules make loans of the type %o", (investorProductIds, assertions) => {
+])("%o without a rule on it make loans of the type %o", (investorProductIds, assertions) => {
   expect(typedAssertions({ assertions: {}, investorProductIds })).toEqual(assertions);
 });
 

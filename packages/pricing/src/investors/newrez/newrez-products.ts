@@ -22,6 +22,7 @@ export function defineNewRezProduct(spec: NewRezProductSpec): InvestorProduct {
     name: spec.name,
     group: family.group,
     sourceCode: spec.code,
+    loanType: { programProvider: family.programProvider ?? "conventional" },
     definitionVersion: family.programProvider === "nonQm" ? 2 : 1,
     eligibility: eligibilityRules(spec),
     adjustments: [],

@@ -31,6 +31,7 @@ export function defineRocketProduct(spec: RocketProductSpec): InvestorProduct {
     name: spec.name,
     group: spec.group,
     ...(spec.code && { sourceCode: spec.code }),
+    loanType: { programProvider: spec.programProvider ?? "conventional" },
     definitionVersion: spec.programProvider === "nonQm" ? 3 : 2,
     eligibility: [...structureRules(spec), ...rocketGuidelineRules(spec)],
     adjustments: [],
