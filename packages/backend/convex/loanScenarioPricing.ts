@@ -169,6 +169,8 @@ export const quote = memberQuery({
     const { productName, missingFields, unavailableReasons = [] } = marketOf(priced);
     return {
       productName,
+      // "FHA 30 Year" may be lent for 20 years too.
+      termMonths: priced.inputs?.termMonths,
       missing: missingFields.map(({ label }) => label),
       reasons: unavailableReasons,
       rates: priced.rates.map(({ ratePercent, costPoints, costAmount }) => ({

@@ -107,6 +107,7 @@ const listRateOptions = tool({
       result: {
         product: quote.productName,
         isTheLoansProduct: isOwn,
+        years: quote.termMonths === undefined ? undefined : quote.termMonths / 12,
         toCheck: [...new Set([...notes, ...quote.reasons, ...missing])].join(" "),
         ...(isOwn && { currentRatePercent: rate?.noteRatePercent }),
         options: quote.rates.map(({ ratePercent, costPoints, costAmount, monthlyPayment }) => ({
