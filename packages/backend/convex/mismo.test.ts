@@ -146,7 +146,10 @@ test("what the payment depends on is stored", async () => {
     `<HOUSING_EXPENSE><HousingExpensePaymentAmount>${amount}</HousingExpensePaymentAmount><HousingExpenseTimingType>Proposed</HousingExpenseTimingType><HousingExpenseType>${type}</HousingExpenseType></HOUSING_EXPENSE>`;
   const dues = proposed("HomeownersAssociationDuesAndCondominiumFees", 85.5);
   const balloon = purchase
-    .replace("</HOUSING_EXPENSES>", `${proposed("MIPremium", 142.8)}${dues}${proposed("FloodInsurance", 40)}$&`)
+    .replace(
+      "</HOUSING_EXPENSES>",
+      `${proposed("MIPremium", 142.8)}${dues}${proposed("FloodInsurance", 15)}${proposed("FloodInsurance", 25)}$&`,
+    )
     .replace("</URLA_DETAIL>", "<MIAndFundingFeeFinancedAmount>5880.00</MIAndFundingFeeFinancedAmount>$&")
     .replace("<LoanMaturityPeriodCount>30<", "<LoanMaturityPeriodCount>7<")
     .replace("<MATURITY>", "<QUALIFICATION><QualifyingRatePercent>8.375</QualifyingRatePercent></QUALIFICATION>$&")
@@ -181,6 +184,22 @@ test("what the payment depends on is stored", async () => {
     const scenarios = await ctx.db.query("loanScenarios").collect();
     expect(scenarios.map(({ interestOnlyTermMonths }) => interestOnlyTermMonths)).toEqual([0, undefined, 60]);
   });
+});
+
+test("an upfront fee paid in cash isn't lent", async () => {
+  const { importFile, one } = await company();
+  const fee = "<MIAndFundingFeeTotalAmount>5880.00</MIAndFundingFeeTotalAmount>";
+  const { identifier: loanKey, notes } = await importFile(
+    purchase
+      .replace(
+        "<MortgageType>Conventional</MortgageType>",
+        "<MortgageType>FHA</MortgageType><NoteAmount>336000</NoteAmount>",
+      )
+      .replace("</URLA_DETAIL>", `${fee}$&`),
+  );
+  const [scenario] = await one.as("Caleb").query(api.loanScenarios.list, { loanKey });
+  expect(scenario!.noteAmountCents).toBe(scenario!.baseLoanAmountCents);
+  expect(notes).toContain("Not taken over: upfront fee paid in cash $5,880.00.");
 });
 
 test("what only a file tells of the home's costs can be corrected", async () => {

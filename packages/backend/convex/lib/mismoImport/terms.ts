@@ -36,10 +36,11 @@ function importedPrice(
 
 /** With what is financed on top. It is estimated where a file leaves it out, or prints nothing as 0.00. */
 function noteAmountOf({ loanAmount, noteAmount, urla }: Terms): number | undefined {
-  const [base, note, fee] = [worth(loanAmount), worth(noteAmount), worth(urla?.miAndFundingFeeFinancedAmount)];
+  const { miAndFundingFeeTotalAmount: total, miAndFundingFeeFinancedAmount: financed = total && 0 } = urla ?? {};
+  const [base, note, fee] = [worth(loanAmount), worth(noteAmount), worth(financed)];
   if (!base) return undefined;
   if (fee) return base + fee;
-  const isFree = note === base && urla?.miAndFundingFeeFinancedAmount === 0;
+  const isFree = note === base && financed === 0;
   return note && (note > base || isFree) ? note : undefined;
 }
 
@@ -103,9 +104,10 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
   return { ...scenario, interestOnlyTermMonths: count(loanSetup.interestOnlyTermInMonths, 600) || undefined };
 }
 
-/** What the home will cost with the new loan. Files state it by the month. */
-function monthlyCost({ housingExpenses }: Terms, type: string): number | undefined {
-  return worth(housingExpenses?.find((item) => item.type === type && item.timingType === "Proposed")?.paymentAmount);
+/** What the home will cost with the new loan. Files state it by the month, and two dues as two of a kind. */
+function monthlyCost({ housingExpenses = [] }: Terms, type: string): number | undefined {
+  const proposed = housingExpenses.filter((item) => item.type === type && item.timingType === "Proposed");
+  return worth(proposed.reduce((sum, { paymentAmount = 0 }) => sum + paymentAmount, 0));
 }
 
 /** A bill in whole dollars has lost up to six cents when a twelfth of it is written down. */

@@ -18,10 +18,13 @@ export function leftOut(file: Mismo34Loan): string[] {
   const seller = (creditsOf(file).sellerCreditAmountCents ?? 0) / 100;
   const listed = sum(subjectProperty?.salesConcessionAmounts ?? []);
   const concessions = Math.max(listed, subjectProperty?.totalSalesConcessionAmount ?? 0);
+  const { miAndFundingFeeTotalAmount: fee = 0, miAndFundingFeeFinancedAmount: financed = 0 } = urla ?? {};
+  const feeInCash = Math.max(0, fee - financed);
   const amounts: [name: string, amount: number | undefined][] = [
     ["repairs & improvements", works],
     ["seller's concessions", concessions > seller ? concessions - seller : 0],
     ["mortgage credit certificate", governmentLoan?.mortgageCreditCertificateAmount],
+    ["upfront fee paid in cash", feeInCash],
     ["FHA premium refund", governmentLoan?.fhaMiPremiumRefundAmount],
     ...unknownAdjustments(file).map(([type, amount]): [string, number] => [splitTitle(type).toLowerCase(), amount]),
   ];
