@@ -141,9 +141,10 @@ export const engagementTables = {
     revision: v.union(v.number(), v.null()),
     type: v.union(literals("dial", "email", "sms"), v.null()),
     wait: v.union(vSequenceWait, v.null()),
-    /** What it sent. */
+    /** What it sent, and to whom. */
     messageId: v.optional(v.id("smsMessages")),
     letterId: v.optional(v.id("emailMessages")),
+    contactId: v.optional(v.id("contacts")),
   })
     .index("by_runId", ["runId"])
     .index("by_messageId", ["messageId"])

@@ -51,7 +51,9 @@ export async function refusalsOf(ctx: QueryCtx, person: Person): Promise<Refusal
   return [...(await at(own)), ...(await at(others)).filter(({ isStranger }) => !isStranger)];
 }
 
-/** When it will be known what somebody has just said, if that has to be found out; else 0. */
+const MINUTE = 60_000;
+
+/** When it will be known what somebody has said, if that has to be found out; else 0. After an absence it is late. */
 export async function understoodBy(ctx: QueryCtx, person: Person): Promise<number> {
   const [own = []] = await ownWays(ctx, person);
   const unread = await Promise.all(
@@ -62,7 +64,7 @@ export async function understoodBy(ctx: QueryCtx, person: Person): Promise<numbe
         .collect(),
     ),
   );
-  return Math.max(0, ...unread.flat().map(({ dueAt }) => dueAt));
+  return Math.max(0, ...unread.flat().map(({ dueAt }) => Math.max(dueAt, Date.now() + MINUTE)));
 }
 
 /** What keeps a step of a sequence, or an answer of the agent, from leaving that way. */

@@ -53,7 +53,14 @@ export async function runSteps(ctx: QueryCtx, run: Run): Promise<SequenceRunStep
   return run.plannedSteps.map(({ step: _step, ...planned }) => {
     const stepRun = carriedOut.get(planned.stepId);
     if (!stepRun) return { ...planned, kind: run.status === "running" ? "waiting" : "notStarted" };
-    const { _id: stepRunId, ...rest } = without(stepRun, "_creationTime", "runId", "messageId", "letterId");
+    const { _id: stepRunId, ...rest } = without(
+      stepRun,
+      "_creationTime",
+      "runId",
+      "messageId",
+      "letterId",
+      "contactId",
+    );
     return { ...rest, stepRunId };
   });
 }

@@ -123,7 +123,7 @@ async function beginStep(ctx: MutationCtx, runId: Id<"sequenceRuns">, planned: P
   return (await ctx.db.get(id))!;
 }
 
-type Outcome = Partial<Pick<StepRun, "kind" | "error" | "completedAt" | "messageId" | "letterId">>;
+type Outcome = Partial<Pick<StepRun, "kind" | "error" | "completedAt" | "messageId" | "letterId" | "contactId">>;
 
 /** A step that can't be sent says why, and the run goes on. */
 async function attempt<Result>(task: () => Promise<Result>, mayWait: boolean): Promise<Result | Outcome | "unwritten"> {
@@ -277,16 +277,18 @@ async function send(
 ): Promise<Outcome> {
   const common = { owner, loanId: loan._id, messageId: sentId(run._id, stepRun.stepId) };
   const actor = { kind: "system" as const, label: run.sequenceName };
+  const { contactId } = primary;
   if ((step as Message).type === "sms") {
     if (!primary.mobilePhone) fail("The borrower has no phone number.");
     const text = (await hasTextedAt(ctx, run._id, primary.mobilePhone)) ? body : withStopOffer(body);
     if (text.length > LONGEST.smsText) fail(`The message is longer than ${LONGEST.smsText} characters.`);
     const { _id: messageId } = await sendText(ctx, { ...common, to: primary.mobilePhone, body: text, actor });
-    return { messageId };
+    return { messageId, contactId };
   }
-  const contact = (await ctx.db.get(primary.contactId)) ?? fail("The borrower has no email address.");
+  const contact = (await ctx.db.get(contactId)) ?? fail("The borrower has no email address.");
   const subject = "subject" in step ? step.subject : "";
   const ending = letterEnding((await ctx.db.get(run.orgId))!);
   const letter = { text: body + ending.text, html: html && html + ending.html };
-  return { letterId: await sendLetter(ctx, { ...common, ...letter, contact, subject, actor, isBulk: true }) };
+  const letterId = await sendLetter(ctx, { ...common, ...letter, contact, subject, actor, isBulk: true });
+  return { letterId, contactId };
 }
