@@ -2,7 +2,7 @@ import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { parseEnv } from "node:util";
 import { makeFunctionKeys } from "./deployment/secrets";
-import { setting } from "./setting";
+import { addressSetting, setting } from "./setting";
 
 /** The command line of the hosted deployment. Gives what it prints, and fails when the command does. */
 export type Convex = (args: string[], options?: { input?: string; uncheckedRows?: boolean }) => Promise<string>;
@@ -80,7 +80,7 @@ const refusesRows = (convex: Convex): Promise<boolean> =>
 
 /** What the functions know of the web service follows it. */
 function ofWebService(): Settings {
-  const { origin } = new URL(setting("VELTO_WEB_ORIGIN"));
+  const origin = addressSetting("VELTO_WEB_ORIGIN");
   return {
     VELTO_WEB_ORIGIN: origin,
     AUTH_ISSUER: origin,

@@ -6,7 +6,7 @@ import type { DemoSize, OwnCompany } from "./demo";
 import { startWebService } from "./service";
 import { endWith } from "../end-with";
 import { myTurn } from "../my-turn";
-import { setting } from "../setting";
+import { addressSetting, setting } from "../setting";
 
 /** Long enough for the demo organisation, too short to keep somebody waiting for the large one. */
 const PREPARATION_MS = 15_000;
@@ -56,8 +56,8 @@ checkModels();
 await myTurn();
 const service = await startWebService({
   dataFolder: join(setting("VELTO_DATA"), "web"),
-  origin: setting("VELTO_WEB_ORIGIN"),
-  backendUrl: setting("VELTO_BACKEND_URL"),
+  origin: addressSetting("VELTO_WEB_ORIGIN"),
+  backendUrl: addressSetting("VELTO_BACKEND_URL"),
   adminKey: setting("VELTO_ADMIN_KEY"),
   demo: demoSize(),
   company: { name: process.env.VELTO_COMPANY_NAME?.trim(), admin: firstAdmin() },
