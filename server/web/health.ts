@@ -26,7 +26,10 @@ export function createHealth({ dataFolder, backend, checkMail }: Checked, now: (
       const { bavail, bsize } = statfsSync(dataFolder);
       if (bavail * bsize < LEAST_SPACE) throw new Error("Less than 200 MB are free.");
     },
-    backend: () => backend.query("mirror:hasOrganizations", {}),
+    backend: async () => {
+      if ((await backend.action("signInService:isReached", {})) === false)
+        throw new Error("It can't reach this service at VELTO_WEB_ORIGIN, or has another VELTO_ADMIN_KEY.");
+    },
     mail: checkMail,
     copy: () => {
       const last = changedAt("copied") ?? changedAt("secret") ?? now();

@@ -12,6 +12,7 @@ export function internalEndpoints(database: DatabaseSyncInstance, adminKey: stri
     const isBackend = sameText(context.req.header("authorization") ?? "", `Convex ${adminKey}`);
     return isBackend ? next() : context.json({ error: "Unauthorized" }, 401);
   });
+  app.post("/reached", (context) => context.json({}));
   app.post("/names", keepName(database));
   app.post("/mail", sendMail(database, mail));
   return app;

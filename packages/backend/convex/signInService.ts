@@ -47,6 +47,12 @@ export const rename = internalAction({
   },
 });
 
+/** Nobody gets in while the service can't be reached from here: its keys say who is who. */
+export const isReached = internalAction({
+  args: {},
+  handler: async (): Promise<boolean> => (await askWebService("reached", {})) === "done",
+});
+
 /** Whether the service has heard of it. A name that it refuses is no better at another time. */
 async function send(change: { table: string; id: string; name: string }): Promise<boolean> {
   const answer = await askWebService("names", change);
