@@ -52,10 +52,14 @@ export async function build(part = "all") {
       if (!existsSync(folder)) throw error;
     }
   }
-  // The newest build is the one that was asked for last.
-  const now = new Date();
-  utimesSync(folder, now, now);
-  builds.removeUnclaimed();
+  try {
+    // The newest build is the one that was asked for last.
+    const now = new Date();
+    utimesSync(folder, now, now);
+    builds.removeUnclaimed();
+  } catch {
+    // Those of somebody else, as of root, can be used all the same.
+  }
   return folder;
 }
 
