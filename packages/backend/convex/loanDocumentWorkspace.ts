@@ -50,10 +50,11 @@ function entryOf(document: LoanDocument, name: string, all: Documents, caller: C
     ...pick(document, SHARED),
     name,
     entryId: document._id as string,
+    // Officers are asked, and processors do it: whoever is first ends it for both.
     needsMyReview:
       document.stage === "needs_review" &&
-      document.reviewerMembershipId === caller.membership._id &&
-      !document.notRelevant,
+      !document.notRelevant &&
+      (document.reviewerMembershipId === caller.membership._id || caller.role === "processor"),
     mayEndReview: mayEndReview(caller, document),
     mayRemove: mayRemove(caller, source ?? document),
     sourceTitle: source?.title,
