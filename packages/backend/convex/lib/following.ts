@@ -79,13 +79,15 @@ async function follow(ctx: MutationCtx, changes: Map<Id<Followed>, Change>): Pro
     }
     if (table === "loanProperties" && before && after)
       await followHome(ctx, before as Doc<"loanProperties">, after as Doc<"loanProperties">);
+    // Somebody who comes or goes may bring another score. What is typed about them changes no price.
+    const isPriced = table === "loanPeople" ? !before || !after : table !== "loanIncomes";
     const isTold = table === "loanPeople" || table === "loanProperties";
     const isRenamed = isTold && changesKeysOfLoan(before as Related | null, after as Related | null);
     for (const row of [before, after]) {
       if (!row || !("loanId" in row)) continue;
       related.add(row.loanId);
       if (table === "loanScenarios" || table === "loanProperties" || table === "loanIncomes") requoted.add(row.loanId);
-      if (table !== "loanPeople" && table !== "loanIncomes") repriced.add(row.loanId);
+      if (isPriced) repriced.add(row.loanId);
       if (isRenamed) renamed.add(row.loanId);
     }
   }
