@@ -89,6 +89,14 @@ it("reports a date cleared part by part once", async () => {
   expect(page.getByRole("alert").query()).toBeNull();
 });
 
+it("is emptied as any text is, selected as a whole", async () => {
+  const { reports, input, enterMonth } = await setUp("2024-05-01");
+  await enterMonth();
+  await userEvent.keyboard("{Control>}a{/Control}{Delete}");
+  input.blur();
+  expect([input.value, input.validity.badInput, reports]).toEqual(["", false, [""]]);
+});
+
 it("fills the field from the calendar and empties it by the same day", async () => {
   const { reports, input } = await setUp("2024-05-01");
   page.getByRole("button", { name: "Select date" }).element().focus();

@@ -40,6 +40,8 @@ interface Typed {
   isByKey?: boolean;
   /** Ended by Enter: the next key begins another date. */
   isOver?: boolean;
+  /** As any other text, it may be selected as a whole. The input knows of its parts alone. */
+  isSelected?: boolean;
 }
 
 /** The text of a date input: half a date is none, and neither is one on the way to the whole year. */
@@ -149,6 +151,12 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
         // The input would empty the part where the keys began: "1/2/1985", corrected to 1986, became June.
         else if (event.key === "Backspace" && !isCommand && !typed.isOver && hasSeparator(fewer))
           takeKeys(event, { ...typed, keys: fewer });
+        else if (/^(Backspace|Delete)$/.test(event.key) && typed.isSelected) {
+          event.preventDefault();
+          beginAnew(event);
+          pick("");
+        } else if (/^a$/i.test(event.key) && (event.ctrlKey || event.metaKey))
+          setTyped({ keys: "", part: 0, isByKey: true, isSelected: true });
         else if (event.key === "Enter") setTyped({ ...typed, isOver: true });
         else if (event.key === "Tab") leave(event);
         else beginAnew(event);
