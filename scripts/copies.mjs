@@ -1,7 +1,7 @@
 // `npm run backup -- FOLDER` copies all data of the company, also while Velto runs; `npm run restore -- FOLDER` brings such
 // a copy back, `npm run restore -- FOLDER web` or `… deployment` only the accounts or the data. Beside a hosted backend,
 // these are its data.
-import { existsSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { pathToFileURL } from "node:url";
 import { convexWith } from "./convex.mjs";
@@ -23,6 +23,8 @@ const [{ takeLock }, copies, hosted] = [await load("lock"), await load("copies")
 const convex = process.env.VELTO_ADMIN_KEY && convexWith(hosted);
 
 try {
+  // A new machine has none yet.
+  mkdirSync(data, { recursive: true, mode: 0o700 });
   // Whoever starts Velto meanwhile waits for the end.
   const holder = await takeLock(lock, "", () => new Promise(() => {}));
   if (command === "restore") {
