@@ -122,11 +122,12 @@ test("accounts from a copy know what has left since, as long as those that they 
     const send = post(mail, restored);
     const known = await send({ ...letter, messageId: "since", maybeSince: copiedAt });
     const other = await send({ ...letter, messageId: "other", maybeSince: copiedAt });
-    return [known, other, await send({ ...letter, messageId: "new" })];
+    const forgotten = await send({ ...letter, messageId: "old", maybeSince: 1 });
+    return [known, other, forgotten, await send({ ...letter, messageId: "new" })];
   };
-  expect(await answers(replaced)).toEqual([200, 200, 200]);
+  expect(await answers(replaced)).toEqual([200, 200, 409, 200]);
   writeFileSync(damaged, "nothing that can be read");
-  expect(await answers(damaged), "whoever wrote them is asked").toEqual([409, 409, 200]);
+  expect(await answers(damaged), "whoever wrote them is asked").toEqual([409, 409, 409, 200]);
   expect(left).toEqual(["since", "other", "new", "new"]);
 });
 

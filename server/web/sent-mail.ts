@@ -2,8 +2,8 @@ import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 
 // Which letters have left, each by its id. The row without one tells since when all of them stand here.
 
-/** Far longer than the backend repeats one. */
-const REMEMBERED_MS = 30 * 24 * 60 * 60_000;
+/** Longer than copies are kept. */
+const REMEMBERED_MS = 90 * 24 * 60 * 60_000;
 
 const create = (database: DatabaseSyncInstance) =>
   database.exec("CREATE TABLE IF NOT EXISTS sent_mail (id TEXT PRIMARY KEY, sentAt INTEGER NOT NULL)");
@@ -11,10 +11,10 @@ const create = (database: DatabaseSyncInstance) =>
 export function openSentMail(database: DatabaseSyncInstance) {
   create(database);
   try {
-    database
-      .prepare("INSERT OR IGNORE INTO sent_mail SELECT '', coalesce(min(sentAt), ?) FROM sent_mail")
-      .run(Date.now());
-    database.prepare("DELETE FROM sent_mail WHERE sentAt < ? AND id <> ''").run(Date.now() - REMEMBERED_MS);
+    const [now, oldest] = [Date.now(), Date.now() - REMEMBERED_MS];
+    database.prepare("INSERT OR IGNORE INTO sent_mail SELECT '', coalesce(min(sentAt), ?) FROM sent_mail").run(now);
+    database.prepare("UPDATE sent_mail SET sentAt = ?1 WHERE id = '' AND sentAt < ?1").run(oldest);
+    database.prepare("DELETE FROM sent_mail WHERE sentAt < ?").run(oldest);
   } catch (error) {
     // A full disk keeps nobody from signing in.
     console.error("Old letters couldn't be forgotten:", (error as Error).message);
