@@ -8,6 +8,15 @@ export const MORTGAGES: readonly DebtType[] = ["MortgageLoan", "FirstPositionMor
 export const JUNIOR_LIENS: readonly DebtType[] = ["HELOC", "SecondPositionMortgageLien", "ThirdPositionMortgageLien"];
 const REVOLVING: readonly DebtType[] = ["Revolving", "Open30DayChargeAccount", "UnsecuredHomeImprovementLoanRevolving"];
 
+/** Owed at once, or not at all: nobody pays them by the month. */
+const OVERDUE: readonly DebtType[] = [
+  "CollectionsJudgmentsAndLiens",
+  "DelinquentTaxes",
+  "HomeownersAssociationLien",
+  "MonetaryJudgment",
+  "TaxLien",
+];
+
 /** What creditors and members call by different names: a lease is an installment loan to one of them. */
 export const isSameKind = (one: DebtType, other: DebtType): boolean =>
   [MORTGAGES, JUNIOR_LIENS, REVOLVING].every((kind) => kind.includes(one) === kind.includes(other));
@@ -41,6 +50,6 @@ interface Account {
 
 /** A loan in deferment and a card that asks for nothing yet are owed all the same: zero would need a document. */
 export function countedPayment({ type, balance = 0, monthlyPayment }: Account): number | undefined {
-  if (monthlyPayment || balance <= 0) return monthlyPayment;
+  if (monthlyPayment || balance <= 0 || OVERDUE.includes(type)) return monthlyPayment;
   return percentOfCents(dollarsToCents(balance), REVOLVING.includes(type) ? CARD_SHARE : LOAN_SHARE) / 100;
 }
