@@ -670,3 +670,16 @@ test.each([...FILES, "totals", "everything", "purchase"])(
     expect(notes).toEqual([]);
   },
 );
+
+test("an exported loan adds up to the cash that is due, with the fee that is lent", async () => {
+  const { backend, importFile } = await company();
+  await importFile(others("foreigner").replace(">Conventional<", ">FHA<"));
+  const xml = await backend.run(async (ctx) => {
+    const loan = (await ctx.db.query("newLoans").first())!;
+    return openLoanFile(await loanFileOf(ctx, loan, (await ctx.db.get(loan.activeScenarioId!))!), loan.orgId);
+  });
+  const amount = (name: string) => Number(new RegExp(`<${name}>([\\d.]+)<`).exec(xml)![1]);
+  const costs = amount("EstimatedClosingCostsAmount") + amount("PrepaidItemsEstimatedAmount");
+  const owed = amount("SalesContractAmount") + costs + amount("MIAndFundingFeeTotalAmount");
+  expect(owed - amount("NoteAmount")).toBeCloseTo(amount("CashFromBorrowerAtClosingAmount"), 6);
+});

@@ -351,6 +351,7 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
           URLA_DETAIL: {
             EstimatedClosingCostsAmount: money(urla.estimatedClosingCostsAmount),
             MIAndFundingFeeFinancedAmount: money(urla.miAndFundingFeeFinancedAmount),
+            MIAndFundingFeeTotalAmount: money(urla.miAndFundingFeeTotalAmount),
             PrepaidItemsEstimatedAmount: money(urla.prepaidItemsEstimatedAmount),
           },
         },

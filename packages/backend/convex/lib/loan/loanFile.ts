@@ -387,7 +387,7 @@ function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["l
     programProvider: scenario.program?.family,
     lienPriorityType: scenario.lienPriorityType,
     loanAmount: centsToDollars(baseLoanAmountCents),
-    noteAmount: hasFee ? centsToDollars(noteAmountCents) : undefined,
+    noteAmount: centsToDollars(noteAmountCents),
     interestRate: rate?.noteRatePercent,
     amortizationType: rate && (rate.kind === "adjustable" ? "AdjustableRate" : "Fixed"),
     armFixedPeriodMonths: rate?.firstRateChangeMonths,
@@ -408,6 +408,8 @@ function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["l
     cashToBorrowerAtClosingAmount: cash !== null && cash < 0 ? -cash / 100 : undefined,
     urla: {
       miAndFundingFeeFinancedAmount: hasFee ? added / 100 : undefined,
+      // What is lent for the fee is owed for it too: without its sum others would take it off the cash from the borrower.
+      miAndFundingFeeTotalAmount: hasFee ? added / 100 : undefined,
       estimatedClosingCostsAmount: (summary.totalLoanCostsAmountCents - points) / 100,
       prepaidItemsEstimatedAmount: summary.totalOtherCostsAmountCents / 100,
     },
