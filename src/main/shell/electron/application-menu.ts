@@ -1,4 +1,4 @@
-import { type MenuItemConstructorOptions, Menu } from "electron";
+import { type MenuItemConstructorOptions, app, Menu } from "electron";
 
 /**
  * The platform's own menu would offer developer tools, and reload the page by a key. Its keys for the clipboard on a Mac,
@@ -22,6 +22,8 @@ export function setApplicationMenu(platform: NodeJS.Platform): void {
   const items: MenuItemConstructorOptions[] =
     platform === "darwin"
       ? [{ role: "appMenu" }, file, { role: "editMenu" }, view, { role: "windowMenu" }]
-      : [file, view];
+      : [file, view, { role: "help", submenu: [{ role: "about" }] }];
+  // Linux tells nothing of its own.
+  app.setAboutPanelOptions({ applicationName: "Velto", applicationVersion: app.getVersion() });
   Menu.setApplicationMenu(Menu.buildFromTemplate(items));
 }

@@ -119,7 +119,9 @@ test.each([
   const { shell } = await openWindow();
   await shell.start();
   const menu = JSON.stringify(platform.menus.at(-1));
-  expect(["editMenu", "fileMenu", "zoomIn"].map((role) => menu.includes(role))).toEqual([isMac, true, true]);
+  const has = (role: string) => menu.includes(`"${role}"`);
+  // Its own menu on a Mac tells the program's version, elsewhere the help does.
+  expect(["editMenu", "about", "fileMenu", "zoomIn"].map(has)).toEqual([isMac, !isMac, true, true]);
   // The platform's own menu for the view has both.
   expect(menu).not.toMatch(/reload|devtools|viewMenu/i);
 });
