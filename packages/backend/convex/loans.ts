@@ -344,14 +344,17 @@ const tellStanding = (field: string, { stage, state }: Partial<Doc<"newLoans">>)
   return field === "state" && state ? { name: "Status", value: LOAN_STATE_LABELS[state] } : {};
 };
 
-const CHANGED_DATE = "changed the closing date";
+const DATES = [
+  ["anticipatedClosingDate", "closingDate", "changed the closing date"],
+  ["applicationDate", "applicationDate", "changed the application date"],
+] as const;
 
 export const updateWorkspace = memberMutation({
   right: "staff",
   args: {
     loanId: v.id("newLoans"),
     ...loanTables.newLoans.validator
-      .pick("stage", "state", "assignedLoanOfficerId", "leadSourceId", "anticipatedClosingDate")
+      .pick("stage", "state", "assignedLoanOfficerId", "leadSourceId", "anticipatedClosingDate", "applicationDate")
       .partial().fields,
     seen: v.optional(vSeen),
   },
@@ -360,14 +363,14 @@ export const updateWorkspace = memberMutation({
     if (Object.values(given).filter((value) => value !== undefined).length !== 1) fail("Change one value at a time.");
     const change = mergeChange(loan, given, seen, { of: recordName(loan), tell: tellStanding });
     if (sameValue({ ...loan, ...change }, loan)) return;
-    const { stage, state, assignedLoanOfficerId, leadSourceId, anticipatedClosingDate } = change;
-    // An emptied date arrives as an empty text.
-    if (anticipatedClosingDate !== undefined) {
-      const date = anticipatedClosingDate && assertCalendarDate(anticipatedClosingDate);
-      await changeLoan(ctx, loan, { anticipatedClosingDate: date || undefined }, "closingDate", CHANGED_DATE, {
-        before: loan.anticipatedClosingDate,
-        after: date,
-      });
+    const { stage, state, assignedLoanOfficerId, leadSourceId } = change;
+    for (const [name, field, actionText] of DATES) {
+      const entered = change[name];
+      if (entered === undefined) continue;
+      // An emptied date arrives as an empty text.
+      const date = entered && assertCalendarDate(entered);
+      const shown = { before: loan[name], after: date };
+      await changeLoan(ctx, loan, { [name]: date || undefined }, field, actionText, shown);
     }
     if (stage)
       await changeLoan(ctx, loan, { stage, submissionStatus: undefined }, "stage", "changed the stage", {

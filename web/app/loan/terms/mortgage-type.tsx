@@ -1,7 +1,7 @@
 import { Frame, FramePanel, FrameTitle } from "@velto/ui/components/frame";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { ProductCombobox, type ProductOption } from "../summary/product-combobox";
-import { ClosingDate } from "./closing-date";
+import { ApplicationDate, ClosingDate } from "./loan-dates";
 import { ChoiceControl, ControlGrid, NumberControl, RegionFault, WHOLE_DOLLARS } from "./controls";
 import type { Terms } from "./use-terms";
 
@@ -110,6 +110,7 @@ export function MortgageType({ terms, products }: { terms: Terms; products: read
             />
           )}
           <ClosingDate />
+          <ApplicationDate />
         </ControlGrid>
         <RegionFault>{faults.mortgage}</RegionFault>
       </FramePanel>
