@@ -4,10 +4,7 @@ import { vOrgId } from "./shared";
 
 export const migrationTables = {
   /** How far each change of stored rows has come here. */
-  migrations: defineTable({ name: v.string(), cursor: v.union(v.string(), v.null()), isDone: v.boolean() }).index(
-    "by_name",
-    ["name"],
-  ),
+  migrations: defineTable({ name: v.string(), cursor: v.union(v.string(), v.null()), isDone: v.boolean() }),
 
   /** The demo data that an organisation has, by feature. */
   demoSteps: defineTable({ orgId: vOrgId, name: v.string() }).index("by_orgId_name", ["orgId", "name"]),
