@@ -129,8 +129,13 @@ test("who had a loan once is a new lead, and whoever works an open one hears tha
   expect(await again("A-2")).toEqual(NOT_ACCEPTED);
   expect(await told()).toEqual([1, [[company.members.Caleb, "José Number 1"]]]);
 
-  await backend.run((ctx) => ctx.db.patch(first!._id, { stage: "postClosing" }));
-  expect(await again("A-3")).toEqual(ACCEPTED);
+  const move = (stage: "processing" | "postClosing") => backend.run((ctx) => ctx.db.patch(first!._id, { stage }));
+  await move("postClosing");
+  // By mistake.
+  await move("processing");
+  expect(await again("A-3")).toEqual(NOT_ACCEPTED);
+  await move("postClosing");
+  expect(await again("A-4")).toEqual(ACCEPTED);
   await backend.run(async (ctx) =>
     ctx.db.patch((await ctx.db.query("newLoans").collect())[1]!._id, { state: "denied" }),
   );

@@ -747,7 +747,7 @@ test("only files of one's own go out", async () => {
 test("who comes back with another loan writes about that one", async () => {
   const { backend, company, loanId, receive } = await open();
   await receive(ADA, "Thank you for everything!");
-  await backend.run((ctx) => ctx.db.patch(loanId, { closedAt: Date.now() }));
+  await backend.run((ctx) => ctx.db.patch(loanId, { stage: "postClosing" }));
   const { _id: next } = await company.addLoan({ officer: "Nora" });
   await receive(ADA, "We found another house!");
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());

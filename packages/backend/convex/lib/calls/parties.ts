@@ -119,8 +119,9 @@ async function whoIsAt(
   return { displayName: person?.fullName, person, key: keyOfSameColor(key) };
 }
 
-export const isInWork = ({ state, closedAt }: Doc<"newLoans">) =>
-  closedAt === undefined && (state === "active" || state === "paused");
+/** By the stage: a loan that was moved on by mistake keeps the time at which it closed. */
+export const isInWork = ({ stage, state }: Doc<"newLoans">) =>
+  stage !== "postClosing" && (state === "active" || state === "paused");
 
 /** Who is behind a number: a colleague, or a contact with the loan that this member talks about with them. */
 export async function partyAt(
