@@ -37,8 +37,12 @@ function outside() {
       return Response.json({});
     }
     if (method !== "POST") {
-      const to = new URL(address).searchParams.get("To");
-      return Response.json({ messages: [...sent, ...answers].filter((one) => one.to === to) });
+      const { pathname, searchParams: asked } = new URL(address);
+      const found = [...sent, ...answers].filter(({ to }) => to === asked.get("To"));
+      const place = Number(asked.get("Page"));
+      asked.set("Page", String(place + 1));
+      const next_page_uri = place + 1 < found.length ? `${pathname}?${asked.toString()}` : null;
+      return Response.json({ messages: found.slice(place, place + 1), next_page_uri });
     }
     if (Date.now() < EVENING + 5 * MINUTE) return new Response("{}", { status: 429 });
     const one = { to: body!.get("To")!, body: body!.get("Body")!.split("\n")[0]!, sid: `SM${sent.length}` };
@@ -159,7 +163,11 @@ test("whoever has said STOP since the copy gets nothing more", async () => {
   const { pass, bringBack } = await evening();
   await bringBack(0);
   const date_created = new Date(MORNING - 2 * HOUR).toUTCString();
-  answers.push({ from: LEO, to: OURS, body: "Stop.", date_created, sid: "SM-stop", direction: "inbound" });
+  for (const [from, body] of [
+    [ADA, "Thanks"],
+    [LEO, "Stop."],
+  ] as const)
+    answers.push({ from, to: OURS, body, date_created, sid: `SM-${body}`, direction: "inbound" });
   vi.setSystemTime(MORNING - 5 * MINUTE);
   await pass(15 * MINUTE);
   expect([sent.map(({ to }) => to), letters.size]).toEqual([[ADA], 0]);

@@ -73,18 +73,22 @@ interface Listed {
 /** Texts run over the account that calls run over. Each recipient gets a text of their own. */
 const client = ({ address, key }: PartnerAccess): MessagesPartner => {
   const account = encodeURIComponent(key.split(":")[0] ?? "");
-  const ask = (query: string, init: RequestInit = {}) =>
-    fetchWithin(LONGEST_ANSWER, `${address}/2010-04-01/Accounts/${account}/Messages.json${query}`, {
-      ...init,
-      headers: { authorization: `Basic ${btoa(key)}` },
-    });
+  const all = `/2010-04-01/Accounts/${account}/Messages.json`;
+  const ask = (path: string, init: RequestInit = {}) =>
+    fetchWithin(LONGEST_ANSWER, `${address}${path}`, { ...init, headers: { authorization: `Basic ${btoa(key)}` } });
   /** The newest first. */
   const list = async (since: number, between: Record<string, string>): Promise<Listed[]> => {
     const day = new Date(since - DAY).toISOString().slice(0, 10);
     const query = new URLSearchParams({ ...between, "DateSent>": day, PageSize: "1000" });
-    const response = await ask(`?${query.toString()}`);
-    if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
-    return ((await response.json()) as { messages?: Listed[] }).messages ?? [];
+    const found: Listed[] = [];
+    for (let path: string | null | undefined = `${all}?${query.toString()}`; path;) {
+      const response = await ask(path);
+      if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
+      const page = (await response.json()) as { messages?: Listed[]; next_page_uri?: string | null };
+      found.push(...(page.messages ?? []));
+      path = page.next_page_uri;
+    }
+    return found;
   };
   return {
     setUp: async () => "ready",
@@ -92,7 +96,7 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       const fields = new URLSearchParams({ From: from, To: to, Body: body });
       for (const url of mediaUrls) fields.append("MediaUrl", url);
       fields.set("StatusCallback", report("text-state", { messageId, participantId }));
-      const response = await ask("", { method: "POST", body: fields });
+      const response = await ask(all, { method: "POST", body: fields });
       const answer = (await response.json().catch(() => ({}))) as { sid?: string; message?: string; code?: number };
       // A fault on the company's side says nothing about the text.
       if (response.status >= 500) throw new Error(`The telephone company answered with status ${response.status}.`);
