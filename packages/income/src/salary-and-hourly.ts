@@ -1,12 +1,12 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, shortfall } from "./qualifying/amounts";
-import { getMonthsPaid, getMonthsWorked } from "./qualifying/income-dates";
+import { getMonthsPaid } from "./qualifying/income-dates";
 import { VARIABLE_TYPES } from "./qualifying/income-types";
 import { money, number } from "./format";
 import { message, withoutRepeats } from "./messages";
 import { monthsElapsedInYear } from "./months";
 import type { IncomeAmounts, IncomeCalcResult, IncomeMessage, SalaryAndHourlyInput } from "./types";
-import { calculateVariableIncome, type IncomeYear } from "./variable-income";
+import { calculateVariableIncome } from "./variable-income";
 import { allocateW2Excess } from "./w2-allocation";
 
 const PAY_PERIODS_PER_YEAR: Record<SalaryAndHourlyInput["payFrequency"], number> = {
@@ -22,16 +22,15 @@ export function calculateSalaryAndHourly(input: SalaryAndHourlyInput): IncomeCal
   const base = baseIncome(input, annualBase, monthsElapsed);
 
   const messages = [...base.messages];
-  const history: IncomeYear[] = [];
+  const history: IncomeAmounts[] = [];
   for (const year of [input.lastYear, input.twoYearsAgo]) {
     if (!year) continue;
-    const months = getMonthsWorked(year.year, input.employerStartDate ?? "");
     if (year.kind !== "w2") {
-      history.push({ ...year, months });
+      history.push(year);
       continue;
     }
-    const allocated = allocateW2Excess(year, { annualBase, months }, yearToDate);
-    history.push({ ...allocated.amounts, months });
+    const allocated = allocateW2Excess(year, annualBase, yearToDate);
+    history.push(allocated.amounts);
     messages.push(...allocated.messages);
   }
 

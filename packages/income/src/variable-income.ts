@@ -6,15 +6,12 @@ import { INCOME_LABELS } from "./labels";
 import { message } from "./messages";
 import type { IncomeAmounts, IncomeMessage, IncomeProgram } from "./types";
 
-/** What a job paid in a calendar year, and in how many of its months. */
-export type IncomeYear = IncomeAmounts & { months: number };
-
 interface VariableIncomeInput {
   key: VariableType;
   current: number;
   monthsElapsed: number;
   /** The last calendar years, most recent first. */
-  history: IncomeYear[];
+  history: IncomeAmounts[];
   program?: IncomeProgram | null;
 }
 
@@ -25,11 +22,10 @@ export function calculateVariableIncome(input: VariableIncomeInput): { amount: n
   const name = label.toLowerCase();
   const ytdMonthly = current / monthsElapsed;
   const lastYear = history[0]?.[key] ?? 0;
-  const lastYearMonths = history[0]?.months ?? 12;
-  const lastYearMonthly = lastYear / lastYearMonths;
+  const lastYearMonthly = lastYear / 12;
   const steps = [
     `Current YTD ${name}: ${money(current)} / ${number(monthsElapsed)} months = ${money(ytdMonthly)} per month.`,
-    `Last-year ${name}: ${money(lastYear)} / ${number(lastYearMonths)} months = ${money(lastYearMonthly)} per month.`,
+    `Last-year ${name}: ${money(lastYear)} / 12 months = ${money(lastYearMonthly)} per month.`,
   ];
   if (lastYear === 0) {
     steps.push(`Qualifying ${name}: $0.00 because last-year support is required.`);
@@ -37,7 +33,7 @@ export function calculateVariableIncome(input: VariableIncomeInput): { amount: n
     return { amount: 0, messages: [message("error", text, steps)] };
   }
 
-  const totalMonths = history.reduce((sum, { months }) => sum + months, monthsElapsed);
+  const totalMonths = monthsElapsed + 12 * history.length;
   const average = (current + history.reduce((sum, year) => sum + year[key], 0)) / totalMonths;
   const past = history.map((year) => money(year[key])).join(" + ");
   steps.push(

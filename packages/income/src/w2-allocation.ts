@@ -1,6 +1,6 @@
 import { roundToCent } from "@velto/utils/money";
 import { VARIABLE_TYPES } from "./qualifying/income-types";
-import { money, number } from "./format";
+import { money } from "./format";
 import { INCOME_LABELS } from "./labels";
 import { message } from "./messages";
 import type { HistoricalIncomeInput, IncomeAmounts, IncomeMessage } from "./types";
@@ -8,14 +8,13 @@ import type { HistoricalIncomeInput, IncomeAmounts, IncomeMessage } from "./type
 /** Splits the one gross figure of a W-2: base pay first, the rest by this year's mix of variable pay. */
 export function allocateW2Excess(
   { totalGross, year }: Extract<HistoricalIncomeInput, { kind: "w2" }>,
-  { annualBase, months }: { annualBase: number; months: number },
+  annualBase: number,
   yearToDate: IncomeAmounts,
 ): { amounts: IncomeAmounts; messages: IncomeMessage[] } {
-  const expectedBase = (annualBase * months) / 12;
   // A salary of a year, put together again from its pay periods, differs by a binary fraction.
-  const excess = Math.max(0, roundToCent(totalGross - expectedBase));
+  const excess = Math.max(0, roundToCent(totalGross - annualBase));
   const amounts: IncomeAmounts = {
-    base: Math.min(totalGross, expectedBase),
+    base: Math.min(totalGross, annualBase),
     overtime: 0,
     bonus: 0,
     commission: 0,
@@ -26,8 +25,7 @@ export function allocateW2Excess(
   const steps = [
     `${year} W-2 gross: ${money(totalGross)}.`,
     `Expected annual base income: ${money(annualBase)}.`,
-    ...(months < 12 ? [`Expected in ${number(months)} months: ${money(expectedBase)}.`] : []),
-    `Income above expected base: max(${money(totalGross)} - ${money(expectedBase)}, $0.00) = ${money(excess)}.`,
+    `Income above expected base: max(${money(totalGross)} - ${money(annualBase)}, $0.00) = ${money(excess)}.`,
   ];
   const pool = VARIABLE_TYPES.reduce((sum, key) => sum + yearToDate[key], 0);
   if (pool === 0) {

@@ -1,6 +1,6 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, finiteOrZero, shortfall } from "./amounts";
-import { getHistoryMonths, getMonthsElapsed, getMonthsPaid, getMonthsWorked } from "./income-dates";
+import { getHistoryMonths, getMonthsElapsed, getMonthsPaid } from "./income-dates";
 import { awaitedYear, documentedYears } from "./income-years";
 import { resolveIncomePolicy } from "./income-policy";
 import {
@@ -40,14 +40,12 @@ export function calculateEmploymentIncome(input: QualifyingIncomeInput<Employmen
   const rationale = base.rationale ? [base.rationale] : [];
 
   const priorAmounts = priorYears.map((year) => getPriorVariableAmounts(draft, year));
-  const priorMonths = priorYears.map(({ year }) => getMonthsWorked(year, draft.employerStartDate));
   for (const type of VARIABLE_TYPES) {
     const { amount, reviewReason } = calculateVariableComponent({
       current: finiteOrZero(ytd[type]),
       historyMonths,
       monthsElapsed,
       prior: priorAmounts.map((amounts) => amounts[type]),
-      priorMonths,
       program,
       type,
     });
@@ -103,15 +101,14 @@ function variableHourlyBase(
   const annualBase = expectedAnnualBase(draft);
   const awaited = awaitedYear(draft.priorYears);
   const priorYears = documentedYears(draft.priorYears).filter((year) => year !== awaited);
-  const monthsWorked = priorYears.map(({ year }) => getMonthsWorked(year, draft.employerStartDate));
-  const priorBases = priorYears.map(({ breakdown, gross }, index) =>
-    breakdown ? finiteOrZero(breakdown.base) : Math.min(finiteOrZero(gross), (annualBase * monthsWorked[index]!) / 12),
+  const priorBases = priorYears.map(({ breakdown, gross }) =>
+    breakdown ? finiteOrZero(breakdown.base) : Math.min(finiteOrZero(gross), annualBase),
   );
   const priorSum = priorBases.reduce((sum, amount) => sum + amount, 0);
-  const priorMonths = monthsWorked.reduce((sum, months) => sum + months, 0);
+  const priorMonths = 12 * priorBases.length;
   const average = (ytdBase + priorSum) / (monthsElapsed + priorMonths);
   const earned = ytdBase / monthsElapsed;
-  const decline = shortfall((priorBases[0] ?? 0) / (monthsWorked[0] ?? 12), earned);
+  const decline = shortfall((priorBases[0] ?? 0) / 12, earned);
 
   const reviewReasons = awaited ? [`The earnings of ${awaited.year} are missing.`] : [];
   let amount = average;

@@ -18,9 +18,6 @@ export function getMonthsPaid(start: string, end: string, elapsed = getMonthsEla
   return eve.slice(0, 4) === end.slice(0, 4) ? elapsed - getMonthsElapsed(eve) : elapsed;
 }
 
-/** Of a calendar year, the months in which a job has paid. */
-export const getMonthsWorked = (year: number, start: string): number => getMonthsPaid(start, `${year}-12-31`);
-
 /** Whole months by the calendar, the last day included: 1 July to 30 June are twelve, in a leap year too. */
 export function getHistoryMonths(start: string, end: string): number {
   const first = new Date(calendarTime(start));

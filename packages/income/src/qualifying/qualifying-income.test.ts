@@ -116,18 +116,6 @@ describe("employment", () => {
     expect(calculate({ ...salary, employerStartDate }, "lpa").monthlyAmount).toBe(monthlyAmount);
   });
 
-  test.each<[string, EmploymentIncomeDraft["priorYears"][number]]>([
-    ["W-2", { year: 2025, evidenceType: "w2", gross: 33_000 }],
-    [
-      "split",
-      { ...salary.priorYears[0]!, breakdown: { base: 30_000, overtime: 3000, bonus: 0, commission: 0, tips: 0 } },
-    ],
-  ])("500 of overtime a month since July count in full by the %s of the first half year", (_, year) => {
-    const job = { employerStartDate: "2025-07-01", priorYears: [year] };
-    for (const program of ["du", "lpa", "fha", "va"] as const)
-      expect(calculate({ ...salary, ...job }, program).monthlyAmount).toBe(5500);
-  });
-
   test("pay may be commission and tips to the last cent", () => {
     const ytd = { gross: 0.3, overtime: 0, bonus: 0, commission: 0.1, tips: 0.2 };
     expect(calculate({ ...salary, payType: "commission_only", ytd }, "fha").status).not.toBe("draft");

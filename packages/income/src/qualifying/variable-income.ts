@@ -1,6 +1,5 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, finiteOrZero, shortfall } from "./amounts";
-import { getMonthsWorked } from "./income-dates";
 import type { IncomeProgram } from "./income-policy";
 import {
   type EmploymentIncomeDraft,
@@ -40,9 +39,10 @@ export function allocateExcessPool({ pool, ytd }: { pool: number; ytd: VariableA
 export function getPriorVariableAmounts(draft: EmploymentIncomeDraft, year: PriorIncomeYear): VariableAmounts {
   const { breakdown } = year;
   if (breakdown) return variableAmounts((type) => finiteOrZero(breakdown[type]));
-  const months = getMonthsWorked(year.year, draft.employerStartDate);
-  const expectedBase = (expectedAnnualBase(draft, year.historicalHourlyRate) * months) / 12;
-  const pool = Math.max(0, roundToCent(finiteOrZero(year.gross) - expectedBase));
+  const pool = Math.max(
+    0,
+    roundToCent(finiteOrZero(year.gross) - expectedAnnualBase(draft, year.historicalHourlyRate)),
+  );
   return allocateExcessPool({ pool, ytd: draft.ytd });
 }
 
@@ -53,8 +53,6 @@ const variableAmounts = (amount: (type: VariableType) => number): VariableAmount
   tips: amount("tips"),
 });
 
-const sumOf = (values: readonly number[]) => values.reduce((sum, value) => sum + value, 0);
-
 interface VariableComponentInput {
   /** Year-to-date dollars of this type. */
   current: number;
@@ -62,23 +60,21 @@ interface VariableComponentInput {
   monthsElapsed: number;
   /** Annual dollars of this type, most recent year first. */
   prior: number[];
-  /** In how many months of each year the job paid. */
-  priorMonths: number[];
   program: IncomeProgram;
   type: VariableType;
 }
 
 export function calculateVariableComponent(input: VariableComponentInput): { amount: number; reviewReason?: string } {
-  const { current, historyMonths, monthsElapsed, prior, priorMonths, program, type } = input;
+  const { current, historyMonths, monthsElapsed, prior, program, type } = input;
   if (current <= 0) return { amount: 0 };
   const [lastYear = 0] = prior;
   if (historyMonths < 12 || lastYear <= 0)
     return { amount: 0, reviewReason: `${type} has less than 12 months of supported history.` };
 
   const ytdMonthly = current / Math.max(monthsElapsed, 0.01);
-  const priorMonthly = lastYear / priorMonths[0]!;
+  const priorMonthly = lastYear / 12;
   const decline = shortfall(priorMonthly, ytdMonthly);
-  const average = sumOf([current, ...prior]) / sumOf([monthsElapsed, ...priorMonths]);
+  const average = (current + prior.reduce((sum, amount) => sum + amount, 0)) / (monthsElapsed + 12 * prior.length);
 
   switch (program) {
     case "fha":
