@@ -1,7 +1,7 @@
 import { isSupplementalPricingField, vPricingInputs } from "@velto/definitions/pricing-inputs";
 import { applySupplementalPricingAnswer, catalogInputField } from "@velto/loan/scenarios/pricing-answers";
 import type { InternalProductRate } from "@velto/pricing/internal-products";
-import type { DebtBasis, DebtSums, MonthlyHousingCosts, ScenarioPayment } from "@velto/loan/scenarios/types";
+import type { DebtBasis } from "@velto/loan/scenarios/types";
 import { marketOf, priceProduct } from "@velto/pricing/price-products";
 import { productOptions } from "@velto/pricing/product-options";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
@@ -37,16 +37,11 @@ interface ScenarioSummary extends DebtBasis {
   /** Somebody set the score by hand. */
   isSimulatedCredit: boolean;
   ltvPercent: number | null;
-  /** Dollars: what the loan is measured against, the lower of price and value. */
-  propertyValue: number | null;
   dtiPercent: number | null;
   dscr: number | null;
   ratePercent: number | null;
   /** Dollars. */
   monthlyPayment: number | null;
-  /** What payment and ratio are made of: borrowers ask. */
-  payment: (ScenarioPayment & MonthlyHousingCosts) | null;
-  debtSums: DebtSums | null;
   productName: string | null;
   usesDscr: boolean;
 }
@@ -62,17 +57,10 @@ export const summary = memberQuery({
     const source = await scenarioSource(ctx, loan, scenario);
     const ratePercent = scenario.rate?.noteRatePercent ?? null;
     const figures = attempt(() => {
-      const { facts, housing, propertyValue, paymentAtRate, debtSums } = pricingFacts(source);
-      const payment = ratePercent === null ? undefined : paymentAtRate(ratePercent);
-      return {
-        ...facts,
-        propertyValue,
-        payment: payment && { ...payment, ...housing },
-        debtSums: ratePercent === null ? undefined : debtSums(ratePercent),
-      };
+      const { facts, paymentAtRate } = pricingFacts(source);
+      return { ...facts, payment: ratePercent === null ? undefined : paymentAtRate(ratePercent) };
     });
-    const { ltvPercent, propertyValue, dtiPercent, dscr, payment, debtSums } =
-      "result" in figures ? figures.result : {};
+    const { ltvPercent, dtiPercent, dscr, payment } = "result" in figures ? figures.result : {};
     const { activeGse, incomeMethod, creditScore } = scenario.qualification ?? {};
     return {
       loanId: loan._id,
@@ -82,13 +70,10 @@ export const summary = memberQuery({
       creditScore: source.qualifyingCreditScore ?? null,
       isSimulatedCredit: creditScore !== undefined,
       ltvPercent: ltvPercent ?? null,
-      propertyValue: propertyValue ?? null,
       dtiPercent: dtiPercent ?? null,
       dscr: dscr ?? null,
       ratePercent,
       monthlyPayment: payment?.total ?? null,
-      payment: payment ?? null,
-      debtSums: debtSums ?? null,
       productName: source.product?.name ?? null,
       usesDscr: incomeMethod !== undefined,
       monthlyIncomeAmountCents: source.monthlyIncomeAmountCents,
@@ -107,13 +92,10 @@ const NOTHING_KNOWN = {
   creditScore: null,
   isSimulatedCredit: false,
   ltvPercent: null,
-  propertyValue: null,
   dtiPercent: null,
   dscr: null,
   ratePercent: null,
   monthlyPayment: null,
-  payment: null,
-  debtSums: null,
   productName: null,
   usesDscr: false,
 };

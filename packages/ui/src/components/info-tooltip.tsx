@@ -55,26 +55,14 @@ export type TooltipProps = Omit<Styled<TooltipPrimitive.Positioner.Props>, "chil
   ref?: TooltipPrimitive.Trigger.Props["ref"];
   /** Shows or hides it for good; any value but true and false leaves it to hover and focus. */
   open?: boolean | null;
-  /** There is nothing to say now. */
-  disabled?: boolean;
   /** Milliseconds until it opens. */
   delay?: number;
 };
 
 /** A tooltip in one call. */
-export function Tooltip({
-  children,
-  content,
-  className,
-  sideOffset = 10,
-  ref,
-  open,
-  disabled,
-  delay,
-  ...props
-}: TooltipProps) {
+export function Tooltip({ children, content, className, sideOffset = 10, ref, open, delay, ...props }: TooltipProps) {
   return (
-    <TooltipPrimitive.Root open={typeof open === "boolean" ? open : undefined} disabled={disabled}>
+    <TooltipPrimitive.Root open={typeof open === "boolean" ? open : undefined}>
       <TooltipTrigger ref={ref} delay={delay}>
         {children}
       </TooltipTrigger>

@@ -1,13 +1,5 @@
 import { expect, test } from "vitest";
-import {
-  cashToCloseText,
-  loanAmountText,
-  metricTexts,
-  paymentParts,
-  type PricingSummary,
-  ratioParts,
-  ratioText,
-} from "./metrics";
+import { cashToCloseText, loanAmountText, metricTexts, type PricingSummary, ratioText } from "./metrics";
 
 const nothing: PricingSummary = {
   loanId: "loan" as PricingSummary["loanId"],
@@ -17,13 +9,10 @@ const nothing: PricingSummary = {
   creditScore: null,
   isSimulatedCredit: false,
   ltvPercent: null,
-  propertyValue: null,
   dtiPercent: null,
   dscr: null,
   ratePercent: null,
   monthlyPayment: null,
-  payment: null,
-  debtSums: null,
   productName: null,
   usesDscr: false,
 };
@@ -73,41 +62,5 @@ test("figures are written for whoever reads them out", () => {
     "$123,456 from Borrower",
     "$1,500 to Borrower",
     "$0 due",
-  ]);
-});
-
-test("a payment is explained by its parts, but not by those of before an edit", () => {
-  const payment = {
-    principalAndInterest: 2410.42,
-    mortgageInsurance: 182.64,
-    housing: 627.22,
-    piti: 3037.64,
-    pitia: 3037.64,
-    total: 3037.64,
-    monthlyTax: 311.25,
-    monthlyInsurance: 133.33,
-    monthlyHoa: 0,
-    monthlyAdditionalInsurance: 0,
-    monthlyOther: 0,
-    taxIsEstimate: true,
-    insuranceIsEstimate: false,
-  };
-  expect(paymentParts({ ...nothing, payment, monthlyPayment: 3037.64 })).toEqual([
-    ["Principal & Interest", "$2,410.42"],
-    ["Property Tax, Estimated", "$311.25"],
-    ["Home Insurance", "$133.33"],
-    ["Mortgage Insurance", "$182.64"],
-  ]);
-  expect(paymentParts({ ...nothing, payment, monthlyPayment: 3100 })).toEqual([]);
-});
-
-test.each([
-  [12_345, "Left of This Home's Rent"],
-  [-12_345, "This Home, Less Its Rent"],
-])("a let home counts by itself in the ratio, with what it leaves or costs: %s", (homeAmountCents, name) => {
-  const debtSums = { incomeAmountCents: 900_000, debtAmountCents: 0, homeAmountCents };
-  expect(ratioParts({ ...nothing, debtSums, subjectRentAmountCents: 150_000 })).toEqual([
-    ["Monthly Income", "$9,000.00"],
-    [name, "$123.45"],
   ]);
 });

@@ -2,7 +2,7 @@ import type { api } from "@velto/backend/convex/_generated/api";
 import { CREDIT_SCORE_MODEL_LABELS } from "@velto/definitions/loan-definitions";
 import { debtRatio, investorRatio } from "@velto/pricing/investor-ratio";
 import { LOCALE } from "@velto/utils/locale";
-import { dollarText, wholeDollarText } from "@velto/utils/money";
+import { wholeDollarText } from "@velto/utils/money";
 import type { FunctionReturnType } from "convex/server";
 
 export type PricingSummary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
@@ -61,53 +61,4 @@ export function cashToCloseText(cents: number | null | undefined): string {
   if (cents === null || cents === undefined) return "Cash to close pending";
   if (cents === 0) return "$0 due";
   return `${wholeDollarText(Math.abs(cents) / 100)} ${cents > 0 ? "from" : "to"} Borrower`;
-}
-
-/** A figure's parts, each with its name, as an officer reads them to the borrower. */
-type Parts = [name: string, amount: string][];
-
-const partsOf = (dollars: Record<string, number | undefined>): Parts =>
-  Object.entries(dollars).flatMap(([name, amount]) => (amount ? [[name, dollarText(amount)]] : []));
-
-interface Amounts {
-  baseLoanAmountCents?: number | undefined;
-  noteAmountCents?: number | undefined;
-  purpose?: { kind: string } | undefined;
-}
-
-export function ltvParts({ propertyValue }: PricingSummary, { baseLoanAmountCents = 0, purpose }: Amounts): Parts {
-  if (!propertyValue) return [];
-  const value = purpose?.kind === "purchase" ? "Lower of Price & Value" : "Home's Value";
-  return partsOf({ "Loan Amount": baseLoanAmountCents / 100, [value]: propertyValue });
-}
-
-/** FHA, VA and USDA loans are higher than what is lent for the home. */
-export function loanAmountParts({ baseLoanAmountCents: base = 0, noteAmountCents: total = base }: Amounts): Parts {
-  if (total <= base) return [];
-  return partsOf({ "Loan Amount": base / 100, "Financed Fee": (total - base) / 100, Total: total / 100 });
-}
-
-export function paymentParts({ payment, monthlyPayment }: PricingSummary): Parts {
-  // An edit is shown before its parts are known.
-  if (!payment || payment.total !== monthlyPayment) return [];
-  return partsOf({
-    "Principal & Interest": payment.principalAndInterest,
-    [payment.taxIsEstimate ? "Property Tax, Estimated" : "Property Tax"]: payment.monthlyTax,
-    [payment.insuranceIsEstimate ? "Home Insurance, Estimated" : "Home Insurance"]: payment.monthlyInsurance,
-    "Mortgage Insurance": payment.mortgageInsurance,
-    "HOA Dues": payment.monthlyHoa,
-    "Other Housing Costs": payment.monthlyOther,
-  });
-}
-
-export function ratioParts({ debtSums, usesDscr, ...summary }: PricingSummary): Parts {
-  if (!debtSums || usesDscr) return [];
-  const { incomeAmountCents, debtAmountCents, homeAmountCents } = debtSums;
-  const isLet = (summary.subjectRentAmountCents ?? summary.subjectCashFlowAmountCents) !== undefined;
-  const cost = isLet ? "This Home, Less Its Rent" : "This Home";
-  return partsOf({
-    "Monthly Income": incomeAmountCents / 100,
-    "Other Debts": debtAmountCents / 100,
-    [homeAmountCents < 0 ? cost : "Left of This Home's Rent"]: Math.abs(homeAmountCents) / 100,
-  });
 }
