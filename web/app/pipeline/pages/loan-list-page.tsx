@@ -1,12 +1,9 @@
 import { Button } from "@velto/ui/components/button";
-import { LinkButton } from "@velto/ui/components/link-button";
 import { openCreateLoan } from "@/app/pipeline/entry/open-create-loan";
 import { api } from "@velto/backend/convex/_generated/api";
 import type { LoanListView } from "@velto/loan/views/views";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
-import { useFastQuery, useQuery } from "@/lib/data/queries";
-import { Link } from "@/lib/navigation/link";
 import { Show } from "@/lib/rights/show";
 import { firstLoanPage, loanListRequest } from "@/app/pipeline/list/list-request";
 import type { LoanGrouping } from "@/app/pipeline/list/loan-groups";
@@ -64,19 +61,11 @@ const TABS: Record<Tab, { groupBy: LoanGrouping; emptyTitle: string; emptyDescri
   },
 };
 
-/** Processors and managers are given no loans of their own: their work stands in the team's list. */
-function WhereToBegin() {
-  const [team] = useFastQuery(api.teams.getMine, {});
-  const counts = useQuery(api.loans.counts, team ? { teamIdentifier: team.identifier } : "skip");
-  if (team && !counts) return null;
-  if (team && counts && counts.all > 0)
-    return <LinkButton render={<Link href={`/teams/${team.identifier}/loans`} />}>Show Team Loans</LinkButton>;
-  return (
-    <Show when="mayCreateLoans">
-      <Button onClick={() => openCreateLoan()}>Create Loan</Button>
-    </Show>
-  );
-}
+const CREATE_LOAN = (
+  <Show when="mayCreateLoans">
+    <Button onClick={() => openCreateLoan()}>Create Loan</Button>
+  </Show>
+);
 
 function scopeOf(owner: Owner, params: RouteParams): LoanListScope {
   if (owner === "workspace") return { workspace: true };
@@ -98,7 +87,7 @@ export const loanListPage = (owner: Owner, view: Tab) =>
           view={view}
           nowTimestamp={nowTimestamp}
           emptyDescription={emptyDescription[owner]}
-          emptyAction={owner === "mine" && view === "all" && <WhereToBegin />}
+          emptyAction={owner === "mine" && view === "all" && CREATE_LOAN}
           {...tab}
           {...scope}
         />
