@@ -104,7 +104,7 @@ test("an upload with two papers becomes two documents, each with its own pages, 
   expect(idsOf(await entries())).toEqual(idsOf(known));
 });
 
-test("a document that fails is read again, and one with a gap waits for the loan's officer and processors", async () => {
+test("a document that fails is read again, and one with a gap waits for the loan's officer", async () => {
   const file = await openFile();
   const { company, nora, run, deliver, entries } = file;
   await deliver("fail paystub.pdf");
@@ -121,7 +121,6 @@ test("a document that fails is read again, and one with a gap waits for the loan
   const ofOfficer = await entries(company.as("Caleb"));
   expect(ofOfficer.filter((entry) => entry.needsMyReview).map(({ title }) => title)).toEqual(["Bank Statement"]);
   expect((await entries()).some((entry) => entry.needsMyReview)).toBe(false);
-  expect((await entries(company.as("Pia"))).filter((entry) => entry.needsMyReview)).toHaveLength(1);
   const notices = { paginationOpts: { cursor: null, numItems: 9 } };
   expect((await company.as("Caleb").query(api.notificationEvents.list, notices)).page).toMatchObject([
     {

@@ -50,11 +50,10 @@ function entryOf(document: LoanDocument, name: string, all: Documents, caller: C
     ...pick(document, SHARED),
     name,
     entryId: document._id as string,
-    // Officers are asked, and processors do it: whoever is first ends it for both.
     needsMyReview:
       document.stage === "needs_review" &&
-      !document.notRelevant &&
-      (document.reviewerMembershipId === caller.membership._id || caller.role === "processor"),
+      document.reviewerMembershipId === caller.membership._id &&
+      !document.notRelevant,
     mayEndReview: mayEndReview(caller, document),
     mayRemove: mayRemove(caller, source ?? document),
     sourceTitle: source?.title,
