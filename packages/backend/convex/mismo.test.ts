@@ -217,7 +217,7 @@ test("what only a file tells of the home's costs can be corrected", async () => 
   await caleb.mutation(api.loanProperties.update, { id, update: { annualOtherCosts: 600.6 } });
   expect([(await home()).annualOtherCosts, (await payment()) - before]).toEqual([600.6, expect.closeTo(10.05, 6)]);
   await caleb.mutation(api.loanProperties.update, { id, update: { annualOtherCosts: 0 } });
-  expect([(await home()).annualOtherCosts, (await payment()) - before]).toEqual([undefined, expect.closeTo(-40, 6)]);
+  expect([(await home()).annualOtherCosts, (await payment()) - before]).toEqual([0, expect.closeTo(-40, 6)]);
 });
 
 test("income belongs to its job, however the file says it", async () => {

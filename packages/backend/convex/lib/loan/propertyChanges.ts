@@ -68,10 +68,9 @@ export async function changeProperty(
   const next = hasMoved ? located({ ...changed, county: known }) : changed;
   if (next.propertyType && (edit.propertyType || unitCount !== undefined))
     next.classification = classificationFor(next.propertyType, property.classification, unitCount);
+  // Zero stays: without any the page has no field, and an amount that was emptied by mistake couldn't be entered again.
   if (annualOtherCosts !== undefined)
-    next.otherCosts = annualOtherCosts
-      ? { other: { amountCents: dollarsToCents(annualOtherCosts), frequency: "annual" } }
-      : undefined;
+    next.otherCosts = { other: { amountCents: dollarsToCents(annualOtherCosts ?? 0), frequency: "annual" } };
   await ctx.db.replace(property._id, { ...next, updatedAt: Date.now() });
 
   if (!isSubject) return;
