@@ -4,8 +4,11 @@ import { DeleteMenu } from "@/components/delete-menu";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { useRouter } from "@/lib/navigation/router-context";
+import { recordPatcher, within } from "@/lib/records/record-patcher";
 import { useRights } from "@/lib/rights/use-rights";
 import type { SavedLoanView } from "./saved-views";
+
+const patchView = recordPatcher<SavedLoanView>(within(api.views.listAvailable));
 
 interface LoanViewActionsProps {
   view: SavedLoanView;
@@ -21,12 +24,7 @@ export function LoanViewActions({ view, listHref }: LoanViewActionsProps) {
   const remove = useSave(api.views.remove, {
     title: "Couldn't Delete View",
     advice: "Try deleting it again.",
-    show: (store, { id }) => {
-      for (const { args, value = [] } of store.getAllQueries(api.views.listAvailable)) {
-        const left = value.filter((each) => each._id !== id);
-        store.setQuery(api.views.listAvailable, args, left);
-      }
-    },
+    show: (store, { id }) => patchView(store, id, null),
   });
   if (view.createdBy !== ownId && !maySaveViewsForAnyTeam) return null;
   const whose = getLoanViewScope(view) === "personal" ? "your" : "everybody's";

@@ -62,7 +62,9 @@ export const SequenceCrumbsPage = preloadable<SequenceProps>(function SequenceCr
           </BreadcrumbItem>
         </BreadcrumbList>
       </Breadcrumb>
-      <DeleteSequence sequenceId={sequenceId} />
+      <Suspense fallback={null}>
+        <DeleteSequence />
+      </Suspense>
     </PreloadBoundary>
   );
 });
@@ -70,15 +72,18 @@ export const SequenceCrumbsPage = preloadable<SequenceProps>(function SequenceCr
 const SequenceName = () => useFastQuery(api.outboundSequences.get)?.name || "Sequence";
 
 /** An old one among the others would send borrowers last year's offer. */
-function DeleteSequence({ sequenceId }: SequenceProps["params"]) {
+function DeleteSequence() {
+  const sequence = useFastQuery(api.outboundSequences.get);
   const router = useRouter();
   const remove = useSave(api.outboundSequences.remove, {
     title: "Couldn't Delete Sequence",
     advice: "Try deleting it again.",
   });
+  // A colleague may have deleted it meanwhile.
+  if (!sequence) return null;
   const onDelete = () => {
     router.push("/workspace/sequences");
-    void remove({ sequenceId });
+    void remove({ sequenceId: sequence._id });
   };
   return (
     <DeleteMenu noun="Sequence" onDelete={onDelete}>

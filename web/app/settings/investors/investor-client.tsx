@@ -43,7 +43,7 @@ export function InvestorPageClient({ investor }: { investor: InvestorDefinition 
             <ArrowsRepeat20 /> Refresh
           </Button>
         )}
-        <InvestorMenu investor={investor} />
+        <InvestorRateSheetMenu investor={investor} />
       </InvestorHeading>
       <BrokerCompensationCard investorNmlsId={nmlsId} />
       {mayManageInvestors && <SponsorCard nmlsId={nmlsId} />}
@@ -63,7 +63,7 @@ export function InvestorHeading({ investor, children }: { investor: InvestorDefi
   );
 }
 
-function InvestorMenu({ investor }: { investor: InvestorDefinition }) {
+function InvestorRateSheetMenu({ investor }: { investor: InvestorDefinition }) {
   const { nmlsId } = investor;
   const sheet = useFastQuery(api.investorRateSheets.latest, { investorNmlsId: nmlsId });
   const guidelines = useFastQuery(api.investorGuidelines.latest, { investorNmlsId: nmlsId });

@@ -20,9 +20,12 @@ import {
 import { DeleteMenu } from "@/components/delete-menu";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
+import { recordPatcher, within } from "@/lib/records/record-patcher";
 import { RecordingForm } from "./recording-form";
 import { RecordingPlayer } from "./recording-player";
 import { useUnsavedRecordings } from "./unsaved-recordings";
+
+const patchVoicemail = recordPatcher(within(api.voice.listOutboundVoicemails));
 
 /** Messages that the member leaves on other people's machines. */
 export function OutboundVoicemails() {
@@ -40,10 +43,7 @@ export function OutboundVoicemails() {
   const remove = useSave(api.voice.removeOutboundVoicemail, {
     title: "Couldn't Delete Voicemail",
     advice: "Try deleting it again.",
-    show: (store, { id }) => {
-      const left = store.getQuery(api.voice.listOutboundVoicemails, {})?.filter(({ _id }) => _id !== id);
-      if (left) store.setQuery(api.voice.listOutboundVoicemails, {}, left);
-    },
+    show: (store, { id }) => patchVoicemail(store, id, null),
   });
   const [isOpen, setIsOpen] = useState(false);
   const pending = recordings.flatMap(({ purpose, ...recording }) =>
