@@ -10,6 +10,7 @@ import { titleWords } from "@velto/utils/title";
 import { Fragment } from "react";
 import { Link } from "@/lib/navigation/link";
 import { usePathname } from "@/lib/navigation/router-context";
+import { useRights } from "@/lib/rights/use-rights";
 
 /** "LAK-001" is a name, not words. */
 const LOAN_KEY = /^[A-Z\d]+-\d+$/;
@@ -19,6 +20,9 @@ const NAMES: Record<string, string> = {
   "pre-approval-letter": "Pre-Approval Letter",
   "rules-of-engagement": "Rules of Engagement",
 };
+
+/** What only groups others has no page of its own. */
+export const WITHOUT_PAGE: ReadonlySet<string> = new Set(["/teams"]);
 
 const crumbText = (segment: string): string =>
   LOAN_KEY.test(segment) ? segment : (NAMES[segment] ?? titleWords(segment.replaceAll("-", "_")));
@@ -37,11 +41,9 @@ export function Crumbs({ page }: { page?: string }) {
             <Fragment key={href}>
               {index > 0 && <BreadcrumbSeparator />}
               <BreadcrumbItem>
-                {index === segments.length - 1 ? (
-                  <BreadcrumbPage>{page ?? text}</BreadcrumbPage>
-                ) : (
-                  <BreadcrumbLink render={<Link href={href} />}>{text}</BreadcrumbLink>
-                )}
+                <Crumb href={href} page={index === segments.length - 1 ? (page ?? text) : undefined}>
+                  {text}
+                </Crumb>
               </BreadcrumbItem>
             </Fragment>
           );
@@ -49,4 +51,13 @@ export function Crumbs({ page }: { page?: string }) {
       </BreadcrumbList>
     </Breadcrumb>
   );
+}
+
+function Crumb({ href, page, children }: { href: string; page: string | undefined; children: string }) {
+  const { mayAdminister } = useRights();
+  if (page !== undefined) return <BreadcrumbPage>{page}</BreadcrumbPage>;
+  // Everybody saves views there, but its lists are the administrators'.
+  const isOpen = mayAdminister || !href.startsWith("/workspace");
+  if (!isOpen || WITHOUT_PAGE.has(href)) return children;
+  return <BreadcrumbLink render={<Link href={href} />}>{children}</BreadcrumbLink>;
 }
