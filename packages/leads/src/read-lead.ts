@@ -2,9 +2,9 @@ import type { PROPERTY_TYPES } from "@velto/definitions/loan-definitions";
 import type { ClassifiedPropertyType } from "@velto/loan/property/property-classification";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { zipCode5 } from "@velto/utils/zip-code";
-import { type LeadFieldName, VELTO_FIELDS } from "./import-fields";
+import { type LeadFieldName, originalColumn, VELTO_FIELDS } from "./import-fields";
 import { readState } from "./cell-readers";
-import { type CellValue, normalizeTargetValue, stringValue } from "./import-mapping";
+import { type CellValue, type CsvRow, normalizeTargetValue, stringValue } from "./import-mapping";
 
 /** What a lead says, by the names of its fields. */
 export type LeadValues = Partial<Record<LeadFieldName, CellValue>>;
@@ -45,6 +45,8 @@ export interface Lead {
 const LONGEST_TEXT = 500;
 const LARGEST_AMOUNT = 1_000_000_000;
 const LONGEST_TERM = 600;
+/** Has become "primary" for its owner, and is how lenders call a home that is let. */
+const NOT_FOR_OWNERS = /\b(?:non|not)[\s-]*owner/i;
 
 /** The first address of "Ada <ada@example.com>; office@example.com". */
 const mailIn = (text: string): string | undefined =>
@@ -104,6 +106,8 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
     estimatedValue: amount("subjectProperty.estimatedValue"),
   };
   const term = amount("loanSetup.termInMonths", LONGEST_TERM);
+  const occupancy = choice<NonNullable<Lead["terms"]["occupancy"]>>("loanSetup.occupancy");
+  const use = (values as CsvRow)[originalColumn("loanSetup.occupancy")] ?? stringValue(values["loanSetup.occupancy"]);
   return {
     lead: {
       person,
@@ -114,7 +118,7 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
         // "VA Loan" stands in files as it was written.
         program:
           choice("loanSetup.programProvider") ?? (/\bva\b/.test(text("loanSetup.programProvider")) ? "va" : undefined),
-        occupancy: choice("loanSetup.occupancy"),
+        occupancy: occupancy === "primary" && NOT_FOR_OWNERS.test(use) ? "investment" : occupancy,
         termInMonths: term && Number.isInteger(term) ? term : undefined,
       },
       externalId: optional("app.leadProviderExternalId"),
