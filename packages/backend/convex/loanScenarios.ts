@@ -199,7 +199,10 @@ async function changeOf(
 ): Promise<Change> {
   const { baseLoanAmountCents, maturityTermMonths } = rest;
   const change: Change = {
-    ...(maturityTermMonths !== undefined && loanTermUpdate(scenario, maturityTermMonths)),
+    ...(maturityTermMonths !== undefined && {
+      ...loanTermUpdate(scenario, maturityTermMonths),
+      setAsideTermMonths: undefined,
+    }),
     ...present(rest),
   };
   // A stated fee stays on top of the loan. Others are worked out anew for each amount.
@@ -259,5 +262,6 @@ async function choiceOf(ctx: MemberMutationCtx, terms: Scenario, before: Scenari
     setAsideFee: next.setAsideFee,
     maturityTermMonths: next.maturityTermMonths,
     amortizationTermMonths: next.amortizationTermMonths,
+    setAsideTermMonths: next.setAsideTermMonths,
   };
 }

@@ -20,6 +20,19 @@ test("a stated upfront fee is financed for its own type of loan alone, and comes
   expect(noteWith("fha")).toBe(341_880_00);
 });
 
+test("a loan has its own term again with the first product that allows it", () => {
+  let terms: Parameters<typeof termsWithProduct>[0] = { maturityTermMonths: 300, amortizationTermMonths: 300 };
+  const termWith = (termMonths: number[] | undefined) => {
+    terms = termsWithProduct(terms, { provider: "conventional", program: "standard" }, { termMonths });
+    return [terms.maturityTermMonths, terms.amortizationTermMonths];
+  };
+  expect(termWith([180])).toEqual([180, 180]);
+  expect(termWith([192, 240])).toEqual([240, 240]);
+  expect(termWith([240, 300, 360])).toEqual([300, 300]);
+  expect(termWith([240])).toEqual([240, 240]);
+  expect(termWith(undefined)).toEqual([300, 300]);
+});
+
 test.each([
   ["30 years, and a product of 15", [360, 360], [132, 180], [180, 180]],
   ["and back", [180, 180], [252, 360], [360, 360]],

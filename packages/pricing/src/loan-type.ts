@@ -70,6 +70,7 @@ interface TypedTerms {
   setAsideFee?: { provider: string; amountCents: number };
   maturityTermMonths?: number;
   amortizationTermMonths?: number;
+  setAsideTermMonths?: number;
 }
 
 /**
@@ -96,11 +97,18 @@ export function keepsLoanType(terms: TypedTerms, product: InternalProductAsserti
   return keepsIncome && familyOf(provider) === familyOf(own.provider);
 }
 
-/** Whether a loan of these terms can have the product without another term. */
-export function keepsTerm(terms: TypedTerms, { termMonths = [] }: InternalProductAssertions): boolean {
-  const term = terms.maturityTermMonths ?? terms.amortizationTermMonths;
-  return term === undefined || termMonths.length === 0 || termMonths.includes(term);
+const termOf = (terms: TypedTerms) => terms.maturityTermMonths ?? terms.amortizationTermMonths;
+
+/** A product that doesn't allow the loan's term gives it the longest one that it does, until another one allows its own. */
+function termWith(terms: TypedTerms, { termMonths = [] }: InternalProductAssertions) {
+  const own = terms.setAsideTermMonths ?? termOf(terms);
+  const isAllowed = own === undefined || termMonths.length === 0 || termMonths.includes(own);
+  return isAllowed ? { months: own } : { months: Math.max(...termMonths), setAsideTermMonths: own };
 }
+
+/** Whether a loan of these terms can have the product without another term. */
+export const keepsTerm = (terms: TypedTerms, product: InternalProductAssertions): boolean =>
+  termWith(terms, product).months === termOf(terms);
 
 /** What a scenario's terms become with a product: its program, a term that it allows, and whether it qualifies on rent. */
 export function termsWithProduct<Terms extends TypedTerms>(
@@ -110,10 +118,12 @@ export function termsWithProduct<Terms extends TypedTerms>(
 ): Terms {
   const { provider, program } = loanTypeOf(product, own.provider);
   const { incomeMethod, ...qualification } = scenario.qualification ?? {};
+  const { months, setAsideTermMonths } = termWith(scenario, product);
   return {
     ...scenario,
     ...financedWith(scenario, own.provider, provider),
-    ...(!keepsTerm(scenario, product) && loanTermUpdate(scenario, Math.max(...product.termMonths!))),
+    ...(months !== termOf(scenario) && loanTermUpdate(scenario, months!)),
+    setAsideTermMonths,
     program: { family: familyOf(provider) },
     // A premium holds for the type of loan that it was stated for.
     mortgageInsuranceMonthlyAmountCents:

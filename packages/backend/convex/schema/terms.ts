@@ -77,6 +77,8 @@ export const scenarioFields = {
   proposedPropertyUsageType: v.optional(vUsage),
   maturityTermMonths: v.optional(v.number()),
   amortizationTermMonths: v.optional(v.number()),
+  /** The loan's own term, while its product doesn't allow it. */
+  setAsideTermMonths: v.optional(v.number()),
   interestOnlyTermMonths: v.optional(v.number()),
   lienPriorityType: v.optional(vLienPriorityType),
   escrowElection: v.optional(literals("all", "taxesOnly", "none")),
