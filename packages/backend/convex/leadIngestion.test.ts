@@ -370,4 +370,15 @@ test("an automation service sends leads in its own form, and corrects what nobod
     expect(await post({ ...change, losId: null, application: { loanAmount } }, headers)).toEqual(ACCEPTED);
     expect(await loans(), "the source corrects itself").toMatchObject([{ shortSummary: `${shown} loan in Austin` }]);
   }
+  const application = { refiOrPurchase: "purchase", termInMonths: 180 };
+  for (const appraisedValue of [300_000, 320_000]) {
+    await post({ ...change, losId: null, application, subjectProperty: { appraisedValue } }, headers);
+    // A loan of 15 years with the payments of 30 would never be paid off.
+    const terms = {
+      maturityTermMonths: 180,
+      amortizationTermMonths: 180,
+      purchasePriceAmountCents: appraisedValue * 100,
+    };
+    expect(await backend.run(({ db }) => db.query("loanScenarios").collect())).toMatchObject([terms]);
+  }
 });

@@ -1,17 +1,20 @@
 import { readPosted } from "@velto/leads/automation-record";
 import { externalIdKey, type Lead, type LeadValues, readLead } from "@velto/leads/read-lead";
-import { PURPOSES } from "@velto/loan/scenarios/choices";
-import { dollarsToCents } from "@velto/utils/money";
 import { sameValue } from "@velto/utils/same-value";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordChanges } from "../loan/activity";
+import { FIRST_SCENARIO } from "../loan/createLoan";
 import { peopleOf, unprovenWays } from "../loan/loanPeople";
 import { runningRunsOf } from "../loan/sequenceRuns";
-import { findId } from "../rows";
+import { findId, without } from "../rows";
 import { loanWithKey } from "./leadKeys";
 import { holdRun } from "../sequences/holdRuns";
-import { leaveToOfficer, payloadOf, reasonToHold } from "./takeLead";
+import { leaveToOfficer, payloadOf, reasonToHold, scenarioOf } from "./takeLead";
+
+/** Nobody has chosen what a loan begins with. */
+const { maturityTermMonths, amortizationTermMonths } = FIRST_SCENARIO;
+const USUAL_TERM = { maturityTermMonths, amortizationTermMonths };
 
 /** The records of a loan that a lead fills. */
 const recordsOf = ({ person, property, terms }: Lead) => ({
@@ -29,11 +32,7 @@ const recordsOf = ({ person, property, terms }: Lead) => ({
     zip: property?.zip,
     estimatedValue: property?.estimatedValue,
   },
-  scenario: {
-    baseLoanAmountCents: dollarsToCents(terms.loanAmount),
-    purpose: terms.purpose && PURPOSES[terms.purpose],
-    maturityTermMonths: terms.termInMonths,
-  },
+  scenario: { ...USUAL_TERM, ...without(scenarioOf({ property, terms }), "program", "proposedPropertyUsageType") },
 });
 
 /** What the source says anew, of all that nobody has changed here since it came. */
