@@ -382,3 +382,36 @@ test("an automation service sends leads in its own form, and corrects what nobod
     expect(await backend.run(({ db }) => db.query("loanScenarios").collect())).toMatchObject([terms]);
   }
 });
+
+test("a source corrects its own lead, with all that follows, and brings back nothing that was taken out", async () => {
+  const { backend, company, post } = await start();
+  await backend.run(({ db }) => db.patch(company.leadSourceId, { requireApiKey: true, apiKeyHash: keyHash("secret") }));
+  const headers = { "x-api-key": "secret" };
+  const send = async (borrower: object, subjectProperty: object, application: object, id = {}) =>
+    expect(await post({ orgId: company.orgId, ...id, borrower, subjectProperty, application }, headers)).toEqual(
+      ACCEPTED,
+    );
+  const ada = { firstName: "Ada", lastName: "Byron", email: "ada@example.com", phone: "614-555-0120" };
+  const home = { city: "Austin", zip: "73301", appraisedValue: 400_000 };
+  await send(ada, home, { status: "0", refiOrPurchase: "purchase" }, { losId: "L-7" });
+
+  const nora = company.as("Nora");
+  const people = () => backend.run(({ db }) => db.query("loanPeople").collect());
+  const [{ _id: personId }] = (await people()) as [{ _id: Id<"loanPeople"> }];
+  await nora.mutation(api.loanPeople.update, { personId, update: { mobilePhone: "" } });
+  await send({}, { city: "Dallas", zip: "75201", appraisedValue: 420_000 }, {}, { id: "L-7" });
+  expect(await people()).toMatchObject([{ mobilePhone: "" }]);
+  const [property, log] = await backend.run(({ db }) =>
+    Promise.all([db.query("loanProperties").first(), db.query("activities").order("desc").first()]),
+  );
+  expect(property).toMatchObject({ county: "DALLAS COUNTY", estimatedValue: 420_000 });
+  const told = { path: ["Purchase Price"], before: "$400,000", after: "$420,000" };
+  expect(log!.event).toMatchObject({ changes: expect.arrayContaining([told]) });
+
+  // The lead has left the loan to somebody else.
+  const loanKey = `${company.team.identifier}-1`;
+  await nora.mutation(api.loanPeople.insert, { loanKey, person: { firstName: "Bob", lastName: "Byron" } });
+  await nora.mutation(api.loanPeople.remove, { personId });
+  await send({ email: "ada.king@example.com" }, {}, {}, { id: "L-7" });
+  expect((await people()).map(({ fullName, email }) => [fullName, email])).toEqual([["Bob Byron", undefined]]);
+});

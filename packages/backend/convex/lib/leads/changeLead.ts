@@ -4,45 +4,42 @@ import { sameValue } from "@velto/utils/same-value";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordChanges } from "../loan/activity";
-import { FIRST_SCENARIO } from "../loan/createLoan";
+import { FIRST_SCENARIO, UNKNOWN_HOME } from "../loan/createLoan";
+import { fieldChanges } from "../loan/fieldChanges";
 import { peopleOf, unprovenWays } from "../loan/loanPeople";
+import { located } from "../loan/place";
+import { AMOUNTS, changeProperty } from "../loan/propertyChanges";
+import { tellTerm } from "../loan/scenarioChanges";
 import { runningRunsOf } from "../loan/sequenceRuns";
-import { findId, without } from "../rows";
+import { findId } from "../rows";
 import { loanWithKey } from "./leadKeys";
 import { holdRun } from "../sequences/holdRuns";
 import { leaveToOfficer, payloadOf, reasonToHold, scenarioOf } from "./takeLead";
 
-/** Nobody has chosen what a loan begins with. */
-const { maturityTermMonths, amortizationTermMonths } = FIRST_SCENARIO;
-const USUAL_TERM = { maturityTermMonths, amortizationTermMonths };
+/** What a new loan's records would hold of a lead, with all that follows from it. */
+function recordsOf(lead: Lead) {
+  const { firstName, lastName, email, mobilePhone, birthDate } = lead.person;
+  const { streetAddress, city, state, zip } = located(lead.property ?? UNKNOWN_HOME);
+  const terms = { ...FIRST_SCENARIO, ...scenarioOf(lead) };
+  const { purpose, baseLoanAmountCents, purchasePriceAmountCents, maturityTermMonths, amortizationTermMonths } = terms;
+  return {
+    person: { firstName, lastName, email, mobilePhone, birthDate },
+    property: { streetAddress, city, state, zip, estimatedValue: lead.property?.estimatedValue },
+    scenario: {
+      ...{ purpose, baseLoanAmountCents, purchasePriceAmountCents },
+      ...{ maturityTermMonths, amortizationTermMonths },
+    },
+  };
+}
 
-/** The records of a loan that a lead fills. */
-const recordsOf = ({ person, property, terms }: Lead) => ({
-  person: {
-    firstName: person.firstName,
-    lastName: person.lastName,
-    email: person.email,
-    mobilePhone: person.mobilePhone,
-    birthDate: person.birthDate,
-  },
-  property: {
-    streetAddress: property?.streetAddress,
-    city: property?.city,
-    state: property?.state,
-    zip: property?.zip,
-    estimatedValue: property?.estimatedValue,
-  },
-  scenario: { ...USUAL_TERM, ...without(scenarioOf({ property, terms }), "program", "proposedPropertyUsageType") },
-});
-
-/** What the source says anew, of all that nobody has changed here since it came. */
-function news<Row extends object>(row: Row, before: object, after: object): Partial<Row> {
-  const told = Object.entries(after).filter(([field, value]) => {
-    const stored = row[field as keyof Row];
-    const isOurs = Boolean(stored) && !sameValue(stored, before[field as keyof typeof before]);
-    return value && !isOurs && !sameValue(stored, value);
+/** What the source says anew, of all that nobody has changed here. A number that was taken out doesn't come back. */
+function news<Facts extends object>(row: Partial<Facts>, before: Partial<Facts>, after: Facts): Partial<Facts> {
+  const told = Object.entries(after).filter(([name, value]) => {
+    const field = name as keyof Facts;
+    const isOurs = Boolean(row[field]) && !sameValue(row[field], before[field]);
+    return value && !sameValue(value, before[field]) && !isOurs && !sameValue(value, row[field]);
   });
-  return Object.fromEntries(told) as Partial<Row>;
+  return Object.fromEntries(told) as Partial<Facts>;
 }
 
 const MOST_TOLD = 100;
@@ -74,21 +71,32 @@ export async function changeLead(
   const known = await toldBefore(ctx, loan);
   const [before, after] = [readLead(known), readLead({ ...known, ...values })];
   if ("fault" in after) return after.fault;
-  const [old, told] = ["lead" in before ? recordsOf(before.lead) : undefined, recordsOf(after.lead)];
+  const told = recordsOf(after.lead);
+  const old: Partial<typeof told> = "lead" in before ? recordsOf(before.lead) : {};
 
-  const person = (await peopleOf(ctx, loan._id)).find(({ borrower }) => borrower?.isPrimary);
+  // Whoever was added since, and may be the first borrower by now, is somebody else.
+  const person = (await peopleOf(ctx, loan._id)).find(({ position }) => position === 0);
   const property = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
   const scenario = loan.activeScenarioId && (await ctx.db.get(loan.activeScenarioId));
   const changes = [];
-  for (const [kind, row] of Object.entries({ person, property, scenario })) {
-    if (!row) continue;
-    const name = kind as keyof typeof told;
-    const change = news(row, old?.[name] ?? {}, told[name]);
-    if (Object.keys(change).length === 0) continue;
-    await ctx.db.patch(row._id, { ...change, updatedAt: Date.now() });
-    if (person && kind === "person") await doubtWays(ctx, loan, person, change as Partial<typeof person>);
-    for (const [field, value] of Object.entries(change))
-      changes.push({ path: [field.replace(/Cents$/, "")], before: row[field as keyof typeof row], after: value });
+  if (person) {
+    const change = news(person, old.person ?? {}, told.person);
+    await ctx.db.patch(person._id, { ...change, updatedAt: Date.now() });
+    await doubtWays(ctx, loan, person, change);
+    changes.push(...fieldChanges(person, change, change, []));
+  }
+  if (property) {
+    const change = news(property, old.property ?? {}, told.property);
+    await changeProperty(ctx, loan, property, change);
+    changes.push(...fieldChanges(property, change, change, AMOUNTS));
+  }
+  if (scenario) {
+    const change = news(scenario, old.scenario ?? {}, told.scenario);
+    await ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() });
+    for (const field of Object.keys(change)) {
+      const { name = field, value } = tellTerm(field, { ...scenario, ...change });
+      changes.push({ path: [name], before: tellTerm(field, scenario).value, after: value });
+    }
   }
   await recordChanges(ctx, {
     loan,

@@ -170,7 +170,7 @@ const propertyOf = (home: NonNullable<Lead["property"]>): NewProperty => ({
 });
 
 /** Only what the lead says: the rest is the usual first scenario. */
-export function scenarioOf({ terms, property }: Pick<Lead, "terms" | "property">): NewScenario {
+export function scenarioOf({ terms, property }: Lead): NewScenario {
   const { purpose, program, occupancy, loanAmount, termInMonths } = terms;
   return {
     ...(purpose && { purpose: PURPOSES[purpose] }),
