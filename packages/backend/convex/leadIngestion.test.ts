@@ -384,7 +384,7 @@ test("an automation service sends leads in its own form, and corrects what nobod
 });
 
 test("a source corrects its own lead, with all that follows, and brings back nothing that was taken out", async () => {
-  const { backend, company, post } = await start();
+  const { backend, company, post, loans } = await start();
   await backend.run(({ db }) => db.patch(company.leadSourceId, { requireApiKey: true, apiKeyHash: keyHash("secret") }));
   const headers = { "x-api-key": "secret" };
   const send = async (borrower: object, subjectProperty: object, application: object, id = {}) =>
@@ -397,7 +397,7 @@ test("a source corrects its own lead, with all that follows, and brings back not
 
   const nora = company.as("Nora");
   const people = () => backend.run(({ db }) => db.query("loanPeople").collect());
-  const [{ _id: personId }] = (await people()) as [{ _id: Id<"loanPeople"> }];
+  const personId = (await people())[0]!._id;
   await nora.mutation(api.loanPeople.update, { personId, update: { mobilePhone: "" } });
   await send({}, { city: "Dallas", zip: "75201", appraisedValue: 420_000 }, {}, { id: "L-7" });
   expect(await people()).toMatchObject([{ mobilePhone: "" }]);
@@ -414,4 +414,9 @@ test("a source corrects its own lead, with all that follows, and brings back not
   await nora.mutation(api.loanPeople.remove, { personId });
   await send({ email: "ada.king@example.com" }, {}, {}, { id: "L-7" });
   expect((await people()).map(({ fullName, email }) => [fullName, email])).toEqual([["Bob Byron", undefined]]);
+
+  const [loan] = await loans();
+  await nora.mutation(api.loans.updateWorkspace, { loanId: loan!._id, stage: "postClosing" });
+  const late = { id: "L-7", orgId: company.orgId, borrower: {}, subjectProperty: {}, application: { loanAmount: 1 } };
+  expect((await post(late, headers))[0]).toBe(422);
 });

@@ -8,7 +8,7 @@ import { FIRST_SCENARIO, UNKNOWN_HOME } from "../loan/createLoan";
 import { fieldChanges } from "../loan/fieldChanges";
 import { peopleOf, unprovenWays } from "../loan/loanPeople";
 import { located } from "../loan/place";
-import { AMOUNTS, changeProperty } from "../loan/propertyChanges";
+import { changeProperty } from "../loan/propertyChanges";
 import { tellTerm } from "../loan/scenarioChanges";
 import { runningRunsOf } from "../loan/sequenceRuns";
 import { findId } from "../rows";
@@ -22,13 +22,11 @@ function recordsOf(lead: Lead) {
   const { streetAddress, city, state, zip } = located(lead.property ?? UNKNOWN_HOME);
   const terms = { ...FIRST_SCENARIO, ...scenarioOf(lead) };
   const { purpose, baseLoanAmountCents, purchasePriceAmountCents, maturityTermMonths, amortizationTermMonths } = terms;
+  const amounts = { baseLoanAmountCents, purchasePriceAmountCents };
   return {
     person: { firstName, lastName, email, mobilePhone, birthDate },
     property: { streetAddress, city, state, zip, estimatedValue: lead.property?.estimatedValue },
-    scenario: {
-      ...{ purpose, baseLoanAmountCents, purchasePriceAmountCents },
-      ...{ maturityTermMonths, amortizationTermMonths },
-    },
+    scenario: { purpose, ...amounts, maturityTermMonths, amortizationTermMonths },
   };
 }
 
@@ -68,6 +66,7 @@ export async function changeLead(
     ? await ctx.db.get(loanId)
     : await loanWithKey(ctx, source.orgId, externalIdKey(source._id, id), () => true);
   if (loan?.acquisition?.leadSourceId !== source._id) return "no lead of this source has this id";
+  if (loan.stage === "postClosing") return "the loan of this lead has closed";
   const known = await toldBefore(ctx, loan);
   const [before, after] = [readLead(known), readLead({ ...known, ...values })];
   if ("fault" in after) return after.fault;
@@ -88,7 +87,7 @@ export async function changeLead(
   if (property) {
     const change = news(property, old.property ?? {}, told.property);
     await changeProperty(ctx, loan, property, change);
-    changes.push(...fieldChanges(property, change, change, AMOUNTS));
+    changes.push(...fieldChanges(property, change, change, ["estimatedValue"]));
   }
   if (scenario) {
     const change = news(scenario, old.scenario ?? {}, told.scenario);
