@@ -5,6 +5,8 @@ import { systemCertificates } from "./certificates.mjs";
 import { root } from "./setup.mjs";
 
 const functions = join(root, "packages/backend");
+/** It waits without an end for a deployment that has gone away, and each night another copy would. */
+const LONGEST_MS = 2 * 3600_000;
 
 /** Gives `server/hosted.ts` the command line of the hosted deployment. What it says to people is shown as it comes. */
 export const convexWith =
@@ -13,6 +15,7 @@ export const convexWith =
     const child = spawn(process.execPath, [join(root, "node_modules/convex/bin/main.js"), ...args], {
       cwd: uncheckedRows ? withoutChecks() : functions,
       env: { ...systemCertificates.settings, ...process.env, CONVEX_DEPLOY_KEY: process.env.VELTO_ADMIN_KEY },
+      timeout: LONGEST_MS,
     });
     let output = "";
     let said = "";

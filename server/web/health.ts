@@ -27,6 +27,8 @@ export function createHealth({ dataFolder, backend, checkMail }: Checked, now: (
       if (bavail * bsize < LEAST_SPACE) throw new Error("Less than 200 MB are free.");
     },
     backend: async () => {
+      // Has less patience, and says soon that nobody is there.
+      await backend.query("mirror:hasOrganizations", {});
       if ((await backend.action("signInService:isReached", {})) === false)
         throw new Error("It can't reach this service at VELTO_WEB_ORIGIN, or has another VELTO_ADMIN_KEY.");
     },
