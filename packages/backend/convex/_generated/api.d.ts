@@ -305,6 +305,7 @@ import type * as migrations_forgetEmptyFees from "../migrations/forgetEmptyFees.
 import type * as migrations_forgetUnits from "../migrations/forgetUnits.js";
 import type * as migrations_forgetUnused from "../migrations/forgetUnused.js";
 import type * as migrations_joinTeams from "../migrations/joinTeams.js";
+import type * as migrations_keepAgreedQuotes from "../migrations/keepAgreedQuotes.js";
 import type * as migrations_keepRefusals from "../migrations/keepRefusals.js";
 import type * as migrations_keepTurns from "../migrations/keepTurns.js";
 import type * as migrations_list from "../migrations/list.js";
@@ -743,6 +744,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/forgetUnits": typeof migrations_forgetUnits;
   "migrations/forgetUnused": typeof migrations_forgetUnused;
   "migrations/joinTeams": typeof migrations_joinTeams;
+  "migrations/keepAgreedQuotes": typeof migrations_keepAgreedQuotes;
   "migrations/keepRefusals": typeof migrations_keepRefusals;
   "migrations/keepTurns": typeof migrations_keepTurns;
   "migrations/list": typeof migrations_list;

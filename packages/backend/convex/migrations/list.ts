@@ -26,6 +26,7 @@ import {
 } from "./forgetUnused";
 import { forgetUnits } from "./forgetUnits";
 import { joinTeams } from "./joinTeams";
+import { keepAgreedQuotes } from "./keepAgreedQuotes";
 import { keepRefusals } from "./keepRefusals";
 import { keepTurns } from "./keepTurns";
 import { markLongEvents } from "./markLongEvents";
@@ -94,4 +95,5 @@ export const migrations: Record<string, Migration> = {
   forgetRunLabels,
   fillSearchTexts,
   forgetLeadNames,
+  keepAgreedQuotes,
 };
