@@ -88,8 +88,7 @@ export function SequenceMessagePreview({ orgId, ...current }: SequenceMessagePre
       </div>
       {[...generations.values()].some(({ isHeld }) => isHeld) && (
         <p className="text-muted-foreground">
-          The generated text says what only a loan officer may say. It won’t leave by itself: the officer gets the draft
-          in Tasks.
+          Only the loan officer may send this text. They’ll find it in Tasks, as a draft.
         </p>
       )}
       {message.generations.length > 0 && (
