@@ -89,7 +89,7 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
     for (const row of await ctx.db.query("loanFees").collect()) {
       if (!row.askedFor || row.scenarioId !== scenarioId) continue;
       const askedFor = row.askedFor.replace(/"loanAmountCents":\d+/, '"loanAmountCents":30000000');
-      await ctx.db.patch(row._id, (await migrations.keepAgreedQuotes!.change({ ...row, askedFor }, ctx))!);
+      await ctx.db.patch(row._id, (await migrations.keepAgreedQuotes!.change({ ...row, askedFor }, ctx)) as object);
     }
   });
   await nora.mutation(api.loanProperties.update, { id: propertyId, update: { streetAddress: "1 Main Street" } });
