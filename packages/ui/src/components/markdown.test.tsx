@@ -1,10 +1,18 @@
-import { expect, it } from "vitest";
+import { beforeAll, expect, it } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
 import { Markdown } from "./markdown";
 
 const diagram = (code: string) => `\`\`\`mermaid\n${code}\n\`\`\``;
 const drawn = { timeout: 20_000 };
+
+// The runner wraps each import with this, also those in the frame where diagrams are drawn.
+const RUNNER = "__vitest_browser_runner__";
+const frames = () => Array.from(document.querySelectorAll("iframe"), (frame) => frame.contentWindow!);
+beforeAll(() => {
+  const share = () => frames().forEach((frame) => Object.assign(frame, { [RUNNER]: Reflect.get(window, RUNNER) }));
+  new MutationObserver(share).observe(document.body, { childList: true });
+});
 
 it("draws formulas, and leaves amounts alone", async () => {
   const { container } = await render(<Markdown>{"From $400 to $500, so $$x^2$$."}</Markdown>);
@@ -19,6 +27,19 @@ it("draws a diagram, in which nothing runs; what is none stays text", async () =
   expect(container.querySelector("svg a, [onerror]")).toBeNull();
   expect(decodeURIComponent(container.querySelector("img")!.src)).not.toMatch(/javascript:|<script/);
   await expect.element(page.getByText("Dear borrower")).toBeVisible();
+});
+
+it("fetches nothing that a diagram names: its address could carry away what the text knows", async () => {
+  const thief = `${location.origin}/thief`;
+  const setting = { htmlLabels: true, themeCSS: `rect { mask-image: url(${thief}/style) }` };
+  const labels = `%%{init: ${JSON.stringify(setting)}}%%\nflowchart LR\n  A["<img src='${thief}/label'>"] --> B`;
+  const node = `flowchart LR\n  A@{ img: "${thief}/node" }`;
+  await render(<Markdown>{`${diagram(node)}\n\n${diagram(labels)}`}</Markdown>);
+  await expect.element(page.getByRole("img", { name: "Diagram" }), drawn).toBeVisible();
+  const asked = [window, ...frames()]
+    .flatMap(({ performance }) => performance.getEntriesByType("resource") as PerformanceResourceTiming[])
+    .filter(({ name, responseStatus }) => name.startsWith(thief) && responseStatus > 0);
+  expect(asked.map(({ name }) => name)).toEqual([]);
 });
 
 it("shows a letter whole, and leaves the lines of code as they are", async () => {
