@@ -38,11 +38,13 @@ export async function startAgent() {
   await service.accountsSeen();
   /** Who may act, by first name. */
   const tokens: Record<string, string> = {};
+  const people: Record<string, Awaited<ReturnType<typeof signIn>>> = {};
   for (const name of ["Nora", "Caleb"]) {
     const person = await signIn(
       origin,
       service.accounts.find((account) => account.name.startsWith(name))!,
     );
+    people[name] = person;
     tokens[name] = (await person.send<{ token: string }>("/api/auth/convex/token")).body.token;
   }
 
@@ -59,6 +61,7 @@ export async function startAgent() {
   return {
     deployment,
     tokens,
+    people,
     post,
     open: async (name?: string) => (await post<{ sessionId: string }>("", {}, name)).body.sessionId,
     say: (sessionId: string, text: string, name?: string, setting?: { loanKey?: string }) =>

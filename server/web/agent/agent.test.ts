@@ -84,6 +84,12 @@ test("nobody else finds a session, and tools have the member's own rights", asyn
   expect(textOf(await until(own, "turn.completed"))).toContain("Loan not found.");
 });
 
+test("a chat closes with the sign-in, whatever its token says", async () => {
+  const sessionId = await open("Caleb");
+  await agent.people.Caleb!.send("/api/auth/sign-out", {});
+  expect((await post(`/${sessionId}/clear`, {}, "Caleb")).status).toBe(401);
+});
+
 test("what was said before a summary is still known after it", async () => {
   const sessionId = await open();
   expect((await post(`/${sessionId}/compact`)).body).toEqual({ status: "nothing_to_compact" });
