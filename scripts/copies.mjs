@@ -31,6 +31,10 @@ try {
     if (holder !== null) stop(`Velto is running with ${data}. End it first.`);
     const now = new Date();
     const aside = copies.placeAside(data, now);
+    if (!convex && existsSync(join(copy, "backend.zip")))
+      stop(
+        "This copy belongs to a hosted backend, and VELTO_ADMIN_KEY is not set. docs/server.md says where it stands.",
+      );
     copies.checkStores(copy);
     if (convex && store !== "web") await hosted.bringBackHosted(convex, copy, aside);
     if (!convex || store !== "deployment") copies.bringBack(copy, data, now, convex ? "web" : store);
