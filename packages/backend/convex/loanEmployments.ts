@@ -114,7 +114,7 @@ async function followJob(ctx: MemberMutationCtx, loan: Doc<"newLoans">, employme
     await ctx.db.patch(calculation._id, { draft: started });
   } else {
     const sum = Object.values(quickCheckAmounts).reduce((total, amount) => total + amount, 0);
-    const amounts = { [isBusiness ? "SelfEmploymentIncome" : "Base"]: sum };
+    const amounts = isBusiness ? { SelfEmploymentIncome: sum } : { Base: Math.max(0, sum) };
     await ctx.db.patch(calculation._id, { draft: emptyDraft(employment), quickCheckAmounts: amounts });
   }
   await renewIncomes(ctx, loan, employment);

@@ -81,7 +81,11 @@ export const update = memberMutation({
   handler: async (ctx, { employmentId, update: edit, seen }) => {
     const employment = await ownRow(ctx, "loanEmployments", employmentId);
     const loan = await loanById(ctx, employment.loanId);
-    if ("quickCheckAmounts" in edit) checkNumbers(edit.quickCheckAmounts, 0);
+    if ("quickCheckAmounts" in edit) {
+      const { SelfEmploymentIncome: business, ...pay } = edit.quickCheckAmounts;
+      checkNumbers(pay, 0);
+      checkNumbers(business, LARGEST_LOSS);
+    }
     if ("draft" in edit) checkDraft(edit.draft);
     const { calculation } = await calculationOf(ctx, loan, employment);
     const merged = mergeChange(withRest(calculation), withRest(edit), seen, {
@@ -110,13 +114,13 @@ export const update = memberMutation({
 
 /** Amounts that anybody earns in a year, with room. */
 const GREATEST = 1e11;
+/** Businesses have losses too. */
+const LARGEST_LOSS = -GREATEST;
 
 function checkNumbers(value: unknown, least: number): void {
   if (typeof value === "number" && !(value >= least && value <= GREATEST)) fail("Enter an amount of zero or more.");
   if (typeof value === "object" && value !== null) for (const part of Object.values(value)) checkNumbers(part, least);
 }
 
-function checkDraft(draft: Infer<typeof vIncomeDraft>): void {
-  // Businesses have losses too.
-  checkNumbers(draft, draft.kind === "self_employment" ? -GREATEST : 0);
-}
+const checkDraft = (draft: Infer<typeof vIncomeDraft>): void =>
+  checkNumbers(draft, draft.kind === "self_employment" ? LARGEST_LOSS : 0);

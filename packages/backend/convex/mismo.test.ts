@@ -153,7 +153,8 @@ test("what the payment depends on is stored", async () => {
     .replace("</URLA_DETAIL>", "<MIAndFundingFeeFinancedAmount>5880.00</MIAndFundingFeeFinancedAmount>$&")
     .replace("<LoanMaturityPeriodCount>30<", "<LoanMaturityPeriodCount>7<")
     .replace("<MATURITY>", "<QUALIFICATION><QualifyingRatePercent>8.375</QualifyingRatePercent></QUALIFICATION>$&")
-    .replace(">420.00<", ">-420.00<");
+    .replace(">420.00<", ">-420.00<")
+    .replace(">3250.00<", ">-3250.00<");
   const interestOnly = balloon.replace("<InterestOnlyIndicator>false<", "<InterestOnlyIndicator>true<");
   await importFile(balloon);
   await importFile(interestOnly);
@@ -180,7 +181,10 @@ test("what the payment depends on is stored", async () => {
       annualHoa: 1026,
       otherCosts: { floodInsurance: { amountCents: 4000, frequency: "monthly" } },
     });
-    expect(rows.loanIncomes[1]!.monthlyAmountCents).toBe(-42_000);
+    const amounts = rows.loanIncomes.map(({ monthlyAmountCents }) => monthlyAmountCents);
+    expect(amounts).toEqual([741_667, -42_000, -325_000]);
+    // The job's first edit writes them anew from here.
+    expect(rows.loanIncomeCalculations.at(-1)!.quickCheckAmounts).toEqual({ SelfEmploymentIncome: -3250 });
     const scenarios = await ctx.db.query("loanScenarios").collect();
     expect(scenarios.map(({ interestOnlyTermMonths }) => interestOnlyTermMonths)).toEqual([0, undefined, 60]);
   });

@@ -11,6 +11,8 @@ export interface DollarInputProps extends Pick<NumberInputProps, "className" | "
   /** For screen readers; `DollarField` shows it too. */
   label: string;
   value: number | null | undefined;
+  /** Below zero as well. */
+  mayBeLoss?: boolean;
   /** An emptied field tells nothing, in place of 0, and shows the stored amount again once it is left. */
   ignoresEmpty?: boolean;
   /** Told at each keystroke; an emptied field is 0. */
@@ -24,6 +26,7 @@ const amount = <Result,>(change: Change<Result> | undefined, ignoresEmpty: boole
 
 const fieldProps = ({
   value,
+  mayBeLoss = false,
   ignoresEmpty = false,
   onValueChange,
   onValueCommitted,
@@ -36,7 +39,7 @@ const fieldProps = ({
   }),
   value: value ?? null,
   format: CENTS,
-  min: 0,
+  ...(!mayBeLoss && { min: 0 }),
   step: 0.01,
   startContent: <span className="text-muted-foreground">$</span>,
   textAlign: "right",

@@ -38,6 +38,7 @@ export const QuickCheck = preloadable(function QuickCheck({ amounts, isSelfEmplo
             key={key}
             label={LABELS[key]}
             value={amounts[key] || undefined}
+            mayBeLoss={isSelfEmployed}
             onValueChange={(amount) => onChange((current) => ({ ...current, [key]: amount }))}
           />
         ))}

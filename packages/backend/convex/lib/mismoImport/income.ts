@@ -2,7 +2,8 @@ import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Doc } from "../../_generated/dataModel";
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { present } from "@velto/utils/present";
-import { known, month, signedCents, usd } from "./facts";
+import { centsToDollars, roundToCent } from "@velto/utils/money";
+import { known, month, signedCents } from "./facts";
 import type { NewRow } from "../rows";
 
 type Borrower = Mismo34Loan["borrowers"][number];
@@ -62,7 +63,8 @@ export function incomesOf({ employers, incomes, militaryEntitlementsAmount = 0 }
     );
   let unnamed = totalOf(listed.filter((income) => isFromJob(income) && !income.employerLabel));
   const left = employers.flatMap((employer) => {
-    const { monthlyIncomeAmount: total = 0, isSelfEmployment } = employer;
+    const { monthlyIncomeAmount: total, isSelfEmployment } = employer;
+    if (!total) return [];
     const items = listed.filter(({ employerLabel }) => employerLabel === labelOf(employer));
     const missing = total - totalOf(items);
     const found = current.includes(employer) ? Math.min(unnamed, Math.max(0, missing)) : 0;
@@ -135,9 +137,9 @@ export function quickCheckAmounts(incomes: Income[]): Doc<"loanIncomeCalculation
   const amounts: Doc<"loanIncomeCalculations">["quickCheckAmounts"] = {};
   for (const income of incomes) {
     const type = kindIn(QUICK_CHECK_KEYS, income);
-    const amount = usd(income.monthlyTotalAmount);
+    const amount = centsToDollars(signedCents(income.monthlyTotalAmount));
     if (type && amount !== undefined)
-      amounts[QUICK_CHECK_KEYS[type]] = usd((amounts[QUICK_CHECK_KEYS[type]] ?? 0) + amount);
+      amounts[QUICK_CHECK_KEYS[type]] = roundToCent((amounts[QUICK_CHECK_KEYS[type]] ?? 0) + amount);
   }
   return amounts;
 }
