@@ -46,13 +46,23 @@ export function createMail({ server, from, outbox }: MailOptions): Mail {
   const url = readable(server);
   const transport = createTransport(url);
   const address = /<([^<>]+)>\s*$/.exec(from)?.[1] ?? from;
+  /** Those that the server has been given to their end. If it doesn't answer then, nobody knows whether it has taken them. */
+  const given = new Set<unknown>();
+  transport.use("stream", ({ data, message: composed }, next) => {
+    composed.processFunc((content) => content.once("end", () => given.add(data.messageId)));
+    next();
+  });
   return async (letter) => {
     const { senderName: name } = letter;
-    await transport.sendMail({
-      ...message(letter),
-      from: name ? { name, address } : from,
-      messageId: `<${letter.messageId}@${new URL(url).hostname}>`,
-    });
+    const messageId = `<${letter.messageId}@${new URL(url).hostname}>`;
+    try {
+      await transport.sendMail({ ...message(letter), from: name ? { name, address } : from, messageId });
+    } catch (error) {
+      const isDoubtful = given.has(messageId) && !(error as MailFault).responseCode;
+      throw Object.assign(error as Error, { isDoubtful });
+    } finally {
+      given.delete(messageId);
+    }
   };
 }
 
@@ -111,6 +121,8 @@ export interface MailFault {
   command?: string;
   response?: string;
   responseCode?: number;
+  /** It may have taken the letter. */
+  isDoubtful?: boolean;
 }
 
 /** How mail servers put it that an account has sent enough for now; a letter that is too long is another matter. */

@@ -1,6 +1,7 @@
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 
-// Which letters have left, each by its id. The row without one tells since when all of them stand here.
+// Which letters have left, each by its id. The row without one tells since when all of them stand here. One whose time is 0 was
+// begun, and perhaps never ended: the program may have been cut off in between.
 
 /** Longer than copies are kept. */
 const REMEMBERED_MS = 90 * 24 * 60 * 60_000;
@@ -12,21 +13,26 @@ export function openSentMail(database: DatabaseSyncInstance) {
   create(database);
   try {
     const [now, oldest] = [Date.now(), Date.now() - REMEMBERED_MS];
-    database.prepare("INSERT OR IGNORE INTO sent_mail SELECT '', coalesce(min(sentAt), ?) FROM sent_mail").run(now);
+    database
+      .prepare("INSERT OR IGNORE INTO sent_mail SELECT '', coalesce(min(nullif(sentAt, 0)), ?) FROM sent_mail")
+      .run(now);
     database.prepare("UPDATE sent_mail SET sentAt = ?1 WHERE id = '' AND sentAt < ?1").run(oldest);
-    database.prepare("DELETE FROM sent_mail WHERE sentAt < ?").run(oldest);
+    database.prepare("DELETE FROM sent_mail WHERE sentAt > 0 AND sentAt < ?").run(oldest);
   } catch (error) {
     // A full disk keeps nobody from signing in.
     console.error("Old letters couldn't be forgotten:", (error as Error).message);
   }
   const find = database.prepare("SELECT sentAt FROM sent_mail WHERE id = ?");
-  const note = database.prepare("INSERT OR IGNORE INTO sent_mail (id, sentAt) VALUES (?, ?)");
+  const write = database.prepare("INSERT OR REPLACE INTO sent_mail (id, sentAt) VALUES (?, ?)");
+  const remove = database.prepare("DELETE FROM sent_mail WHERE id = ?");
   const sentAt = (id: string) => find.get(id)?.sentAt as number | undefined;
   return {
-    has: (id: string) => sentAt(id) !== undefined,
+    has: (id: string) => Boolean(sentAt(id)),
+    wasBegun: (id: string) => sentAt(id) === 0,
     /** Whether a letter that isn't here can't have left since that time. */
     isCompleteSince: (time: number) => (sentAt("") ?? Infinity) <= time,
-    note: (id: string) => void note.run(id, Date.now()),
+    begin: (id: string) => write.run(id, 0),
+    end: (id: string, hasLeft: boolean) => (hasLeft ? write.run(id, Date.now()) : remove.run(id)),
   };
 }
 

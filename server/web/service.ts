@@ -68,6 +68,9 @@ type App = Hono<{ Bindings: HttpBindings }>;
 /** The longest request that the desktop program sends, a million characters, in the script that takes most bytes. */
 const MAX_BODY = 3_200_000;
 const BACKEND_RETRY_MS = 5_000;
+const USUAL_END = 2_000;
+/** Whoever has started the service ends it hard after ten seconds. */
+const LONGEST_END = 8_000;
 
 export async function startWebService(options: WebServiceOptions): Promise<WebService> {
   // The address has to be known before anything that is signed with it; early requests wait for the rest.
@@ -85,7 +88,12 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   const backend = connectBackend({ url: options.backendUrl, adminKey: options.adminKey });
   const handOff = createHandOff();
   const tries = createTries();
-  const mail = createMail({ ...options.mail, outbox: join(options.dataFolder, "mail") });
+  const letters = { leaving: 0 };
+  const send = createMail({ ...options.mail, outbox: join(options.dataFolder, "mail") });
+  const mail: Mail = async (letter) => {
+    letters.leaving += 1;
+    await send(letter).finally(() => (letters.leaving -= 1));
+  };
   const auth = await createAuth({
     store,
     tries,
@@ -122,7 +130,8 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   const stop = async () => {
     stopping.abort();
     await agent.close();
-    return close(server, mirror, store);
+    // What a mail server is about to take would else be in doubt.
+    return close(server, mirror, store, letters.leaving > 0 ? LONGEST_END : USUAL_END);
   };
   return { origin, accounts, accountsSeen: () => forgetUnseen(store.database), prepared, close: stop };
 }
@@ -174,10 +183,10 @@ async function firstAccounts(
   }
 }
 
-async function close(server: Server, mirror: Mirror, store: Store): Promise<void> {
+async function close(server: Server, mirror: Mirror, store: Store, patience: number): Promise<void> {
   const closed = new Promise((resolve) => server.close(resolve));
   server.closeIdleConnections();
-  const cut = setTimeout(() => server.closeAllConnections(), 2_000);
+  const cut = setTimeout(() => server.closeAllConnections(), patience);
   await closed;
   clearTimeout(cut);
   await mirror.close();

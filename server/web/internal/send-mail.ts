@@ -3,7 +3,7 @@ import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 import type { Context } from "hono";
 import { z } from "zod";
 import { outsideTransactions } from "../database";
-import { concernOf, isFinal, type Mail, type MailFault } from "../mail";
+import { concernOf, isFinal, type Letter, type Mail, type MailFault } from "../mail";
 import { openSentMail } from "../sent-mail";
 
 const schema = z.object({
@@ -26,39 +26,48 @@ const schema = z.object({
   mustLeave: z.boolean().optional(),
 });
 
-/** The backend repeats a letter until it hears that it has left. */
+const DOUBTFUL = { error: "The letter may have left already." };
+
+/** The backend repeats a letter until it hears that it has left, or that nobody knows. */
 export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
   const sent = openSentMail(database);
   /** Also those that have left, until that is noted. */
   const leaving = new Map<string, Promise<void>>();
-  const note = async (id: string) => {
+  const note = async (write: () => void): Promise<boolean> => {
     try {
       await outsideTransactions(database);
-      sent.note(id);
-      leaving.delete(id);
+      write();
+      return true;
     } catch (error) {
       // On a full disk. Told of a failure, the backend would send it again and again.
-      console.error("A letter has left, but that couldn't be noted:", (error as Error).message);
+      console.error("What becomes of a letter couldn't be noted:", (error as Error).message);
+      return false;
     }
+  };
+  const send = async (id: string, letter: Letter) => {
+    await note(() => sent.begin(id));
+    await mail(letter);
   };
   return async (context: Context) => {
     const letter = schema.safeParse(await context.req.json().catch(() => null));
     if (!letter.success) return context.json({ error: "Invalid letter." }, 400);
-    const { messageId, sentAs: id = messageId, maybeSince } = letter.data;
+    const { messageId, sentAs: id = messageId, maybeSince = Infinity } = letter.data;
     if (sent.has(id)) return context.json({});
-    if (maybeSince !== undefined && !sent.isCompleteSince(maybeSince))
-      return context.json({ error: "The letter may have left already." }, 409);
-    const sending = leaving.get(id) ?? mail(letter.data);
+    const isDoubtful = sent.wasBegun(id) || !sent.isCompleteSince(maybeSince);
+    if (isDoubtful && !leaving.has(id)) return context.json(DOUBTFUL, 409);
+    const sending = leaving.get(id) ?? send(id, letter.data);
     leaving.set(id, sending);
     try {
       await sending;
     } catch (error) {
-      leaving.delete(id);
       const fault = error as MailFault;
       console.error(`A letter couldn't be sent (${concernOf(fault)}):`, fault.code ?? "", fault.responseCode ?? "");
+      if (!fault.isDoubtful) await note(() => sent.end(id, false));
+      leaving.delete(id);
+      if (fault.isDoubtful) return context.json(DOUBTFUL, 409);
       return context.json({ error: "The letter couldn't be sent." }, isFinal(fault) ? 422 : 502);
     }
-    await note(id);
+    if (await note(() => sent.end(id, true))) leaving.delete(id);
     return context.json({});
   };
 }
