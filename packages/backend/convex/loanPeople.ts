@@ -5,7 +5,6 @@ import { present } from "@velto/utils/present";
 import { type Infer, v } from "convex/values";
 import { literals } from "convex-helpers/validators";
 import type { Doc, Id } from "./_generated/dataModel";
-import { takeInCalls } from "./lib/calls/noteCall";
 import { unseal } from "./lib/files/seal";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
@@ -14,8 +13,8 @@ import { forgetContact, insertPerson, peopleOf, personRecord, storedPhone } from
 import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
 import { removePerson } from "./lib/loan/removePerson";
+import { takeInEarlier } from "./lib/loan/takeInEarlier";
 import { sealedTaxNumber } from "./lib/loan/taxNumber";
-import { takeInTexts } from "./lib/messages/takeInTexts";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { type FieldsOf, ownRow, without } from "./lib/rows";
@@ -162,12 +161,7 @@ export const update = memberMutation({
     if (declarations) await saveDeclarations(ctx, loan, person, declarations, { seen, of });
     if (demographics) await saveDemographics(ctx, person, demographics);
     await noteChanges(ctx, loan, person, edit);
-    const { mobilePhone: phone } = next;
-    if (phone && phone !== person.mobilePhone) {
-      const spoken = { membershipId: ctx.caller.membership._id, phone };
-      await takeInCalls(ctx, loan, spoken);
-      await takeInTexts(ctx, { ...loan, personIds: [personId] }, spoken);
-    }
+    await takeInEarlier(ctx, ctx.caller.membership, { ...person, ...next }, person);
     if (confirmed && next.unproven?.length !== person.unproven?.length)
       await recordActivity(ctx, {
         loan,

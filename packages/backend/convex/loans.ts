@@ -334,7 +334,7 @@ export const create = memberMutation({
       standing: { acquisition: { leadSourceId, receivedAt: Date.now() } },
       actor: byCaller(ctx),
     });
-    await takeInEarlier(ctx, loan, ctx.caller.membership);
+    for (const borrower of await peopleOf(ctx, loan._id)) await takeInEarlier(ctx, ctx.caller.membership, borrower);
     return { identifier: loan.identifier };
   },
 });

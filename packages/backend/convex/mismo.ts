@@ -16,6 +16,7 @@ import { loanFileOf, printOf } from "./lib/loan/loanFile";
 import { refuseSecond } from "./lib/loan/loanSystems";
 import { memberMutation } from "./lib/functions";
 import { creditAssets } from "./lib/mismoImport/credits";
+import { peopleOf } from "./lib/loan/loanPeople";
 import { date } from "./lib/mismoImport/facts";
 import {
   importedEmployment,
@@ -89,7 +90,7 @@ export const importNativeLoan = memberMutation({
     for (const [index, borrower] of borrowers.entries())
       await storeBorrower(ctx, loan, loan.personIds[index]!, borrower);
     await storeBalanceSheet(ctx, loan, file);
-    await takeInEarlier(ctx, loan, ctx.caller.membership);
+    for (const borrower of await peopleOf(ctx, loan._id)) await takeInEarlier(ctx, ctx.caller.membership, borrower);
     if (encompassLoanId) await noteHandedOver(ctx, loan);
     const missing = leftOut(file).join(", ");
     const notes = [...(await differences(ctx, loan._id, file)), ...(missing ? [`Not taken over: ${missing}.`] : [])];

@@ -824,7 +824,7 @@ test("what somebody wrote before they had a loan stands in its log", async () =>
   });
 });
 
-test("who writes from a new telephone is told of on their loan once the number stands there", async () => {
+test("who writes from a new telephone or address is told of on their loan once that stands there", async () => {
   const { backend, company, nora, settle, receive } = await open();
   const [old, fresh] = ["+16145550166", "+16145550177"];
   const { _id: loanId, personIds } = await company.addLoan({
@@ -833,10 +833,14 @@ test("who writes from a new telephone is told of on their loan once the number s
   });
   await receive(fresh, "We found a house! This is Imelda, with a new phone.");
   await settle();
-  for (const mobilePhone of [fresh, old, fresh])
-    await nora.mutation(api.loanPeople.update, { personId: personIds[0]!, update: { mobilePhone } });
+  const letter = { from: "imelda@example.com", subject: "Our house", message: "And a new address." };
+  await backend.mutation(internal.smsSandbox.mail, letter);
+  const change = (update: object) => nora.mutation(api.loanPeople.update, { personId: personIds[0]!, update });
+  for (const mobilePhone of [fresh, old, fresh]) await change({ mobilePhone });
+  for (const email of [letter.from, `${letter.from}x`, letter.from]) await change({ email });
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(log.filter((entry) => entry.loanId === loanId && entry.event.kind === "messaged")).toMatchObject([
     { actionText: "sent a text", actor: { kind: "person" } },
+    { actionText: "sent an email", actor: { kind: "person" } },
   ]);
 });

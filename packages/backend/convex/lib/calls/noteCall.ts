@@ -38,10 +38,10 @@ const LATEST = 20;
 /** Members talk first and enter the loan then: it gets the calls that they had, or still have, with its borrower. */
 export async function takeInCalls(
   ctx: MutationCtx,
-  loan: Loan,
-  { membershipId, phone }: { membershipId: Id<"organizationMemberships">; phone: string },
+  membershipId: Id<"organizationMemberships">,
+  { loanId, orgId, mobilePhone }: Doc<"loanPeople">,
 ): Promise<void> {
-  const number = parseAnyPhone(phone)?.e164;
+  const number = parseAnyPhone(mobilePhone ?? "")?.e164;
   const calls = await ctx.db
     .query("phoneCalls")
     .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
@@ -49,7 +49,7 @@ export async function takeInCalls(
     .take(LATEST);
   for (const call of calls.toReversed()) {
     if (!number || call.loanId || call.externalNumber !== number) continue;
-    await ctx.db.patch(call._id, { loanId: loan._id });
-    if (call.status === "completed") await noteCall(ctx, loan, call);
+    await ctx.db.patch(call._id, { loanId });
+    if (call.status === "completed") await noteCall(ctx, { _id: loanId, orgId }, call);
   }
 }

@@ -1,23 +1,39 @@
-import type { Doc } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { takeInCalls } from "../calls/noteCall";
 import { takeInLetters } from "../messages/takeInLetters";
 import { takeInTexts } from "../messages/takeInTexts";
 import { takeInMeetings } from "../receiveEvent";
-import type { CreatedLoan } from "./createLoan";
 
-/** Members talk, write and agree on a meeting first, and enter the loan then: it gets what they had with its borrower. */
+type Person = Doc<"loanPeople">;
+
+/**
+ * Members talk, write and agree on a meeting first, and enter the loan, its next borrower or a new number then: the loan gets
+ * what they had with whoever is reached there.
+ */
 export async function takeInEarlier(
   ctx: MutationCtx,
-  loan: CreatedLoan,
   member: Doc<"organizationMemberships">,
+  person: Person,
+  before?: Pick<Person, "mobilePhone" | "email">,
 ): Promise<void> {
-  const person = loan.personIds[0] && (await ctx.db.get(loan.personIds[0]));
-  if (!person) return;
-  const { mobilePhone: phone = "", email = "" } = person;
-  const { _id: membershipId } = member;
-  await takeInCalls(ctx, loan, { membershipId, phone });
-  await takeInTexts(ctx, loan, { membershipId, phone });
-  await takeInLetters(ctx, loan, membershipId, person);
-  await takeInMeetings(ctx, member, email);
+  const { mobilePhone, email } = person;
+  const told = () => messagesInLog(ctx, person.loanId);
+  if (mobilePhone && mobilePhone !== before?.mobilePhone) {
+    await takeInCalls(ctx, member._id, person);
+    await takeInTexts(ctx, member._id, person, told);
+  }
+  if (email && email !== before?.email) {
+    await takeInLetters(ctx, member._id, person, told);
+    await takeInMeetings(ctx, member, email);
+  }
+}
+
+/** A number or address may be changed and put back. */
+async function messagesInLog(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Set<string>> {
+  const log = await ctx.db
+    .query("activities")
+    .withIndex("by_loanId_happenedAt", (q) => q.eq("loanId", loanId))
+    .collect();
+  return new Set(log.flatMap(({ entities }) => entities.flatMap((one) => ("messageId" in one ? one.messageId : []))));
 }

@@ -22,14 +22,15 @@ export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): 
 /** Who writes to a member first gets their loan then: its log tells what was said. */
 export async function takeInLetters(
   ctx: MutationCtx,
-  loan: Pick<Doc<"newLoans">, "_id" | "orgId">,
   membershipId: Id<"organizationMemberships">,
-  { _id: personId, contactId }: Doc<"loanPeople">,
+  { _id: personId, contactId, loanId, orgId }: Doc<"loanPeople">,
+  findTold: () => Promise<ReadonlySet<string>>,
 ): Promise<void> {
   const threads = await ctx.db
     .query("emailThreads")
-    .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", loan.orgId).eq("contactId", contactId))
+    .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
     .take(LATEST);
+  const told = threads.length > 0 ? await findTold() : new Set();
   for (const { _id: threadId } of threads) {
     if (!(await itemOf(ctx, membershipId, threadId))) continue;
     const letters = await ctx.db
@@ -38,17 +39,17 @@ export async function takeInLetters(
       .order("desc")
       .take(LATEST);
     for (const { _id: messageId, direction, timestamp } of letters) {
-      if (direction === "outbound") continue;
+      if (direction === "outbound" || told.has(messageId)) continue;
       const happenedAt = Date.parse(timestamp);
       await recordActivity(ctx, {
-        loan,
+        loan: { _id: loanId, orgId },
         actor: { kind: "person", personId },
         actionText: "sent an email",
         event: { kind: "messaged" },
         entities: [{ kind: "email", messageId }],
         happenedAt,
       });
-      await noteContact(ctx, loan._id, happenedAt, "contacted");
+      await noteContact(ctx, loanId, happenedAt, "contacted");
     }
   }
 }
