@@ -12,6 +12,7 @@ const ADA = {
 test("leaves out what no loan can hold, and keeps the rest", () => {
   const result = readLead({
     ...ADA,
+    "primaryBorrower.firstName": "Ada\u202E",
     "primaryBorrower.email": "n/a",
     "primaryBorrower.ssn": "123",
     "subjectProperty.state": "Texarkana",
@@ -24,7 +25,7 @@ test("leaves out what no loan can hold, and keeps the rest", () => {
   });
   expect(result).toMatchObject({
     lead: {
-      person: { email: undefined, mobilePhone: "+16145550123", taxNumber: undefined },
+      person: { firstName: "Ada", email: undefined, mobilePhone: "+16145550123", taxNumber: undefined },
       property: { city: "Austin", state: "", estimatedValue: undefined },
       terms: { purpose: undefined, program: "va", loanAmount: 300_000, termInMonths: undefined },
     },

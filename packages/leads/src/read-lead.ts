@@ -43,6 +43,8 @@ export interface Lead {
 }
 
 const LONGEST_TEXT = 500;
+/** Anybody fills in the form, and would turn round whatever a sentence says after their name, amounts too. */
+const TURNING = /\p{Bidi_Control}/gu;
 const LARGEST_AMOUNT = 1_000_000_000;
 const LONGEST_TERM = 600;
 /** Has become "primary" for its owner, and is how lenders call a home that is let. */
@@ -69,7 +71,7 @@ const LOAN_PROPERTY_TYPES: Partial<Record<(typeof PROPERTY_TYPES)[number], Class
 /** A lead, or in a few words why it can't be worked with. */
 export function readLead(values: LeadValues): { lead: Lead } | { fault: string } {
   const valueOf = (name: LeadFieldName) => normalizeTargetValue(name, values[name] ?? "");
-  const text = (name: LeadFieldName) => stringValue(valueOf(name)).slice(0, LONGEST_TEXT);
+  const text = (name: LeadFieldName) => stringValue(valueOf(name)).replace(TURNING, "").slice(0, LONGEST_TEXT);
   const optional = (name: LeadFieldName) => text(name) || undefined;
   const amount = (name: LeadFieldName, most = LARGEST_AMOUNT) => {
     const value = valueOf(name);
