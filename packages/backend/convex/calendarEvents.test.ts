@@ -144,7 +144,7 @@ test("a meeting from a member's own calendar is one of its borrower's loan, and 
 
 test("an appointment is booked once, its people are invited, and calendars get it", async () => {
   const { backend, company, loanId, nora, book, letters, nextAppointment, list, settle } = await open();
-  const caleb = { email: "caleb@example.com", name: "Caleb" };
+  const caleb = { email: "caleb@example.com", name: 'Caleb "Cal" Ostrander' };
   const participants = [{ email: "ada@example.com", name: "Ada" }, caleb, { email: "ADA@example.com", name: "Ada" }];
   const id = await book({ participants, title: " Time with\r\nAda " });
   expect(await book({ participants })).toBe(id);
@@ -161,7 +161,8 @@ test("an appointment is booked once, its people are invited, and calendars get i
       'ORGANIZER;CN="Nora":mailto:nora@mail.example',
     ]),
   );
-  expect(file.filter((line) => line.startsWith("ATTENDEE"))).toHaveLength(2);
+  const guests = file.filter((line) => line.startsWith("ATTENDEE"));
+  expect(guests.map((line) => /CN="([^"]*)":MAILTO:/.exec(line)?.[1])).toEqual(["Ada", "Caleb 'Cal' Ostrander"]);
   expect(await nora.query(api.calendarEvents.get, { id })).toMatchObject({
     syncState: "pending",
     loanId,

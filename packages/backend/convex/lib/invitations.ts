@@ -29,6 +29,9 @@ function titleFor({ name, email }: Guest, { row: { event }, organizer }: Appoint
 /** Calendars only follow a file that is newer than the one they have accepted. */
 const versionOf = ({ _creationTime }: Row) => Math.max(0, Math.ceil((Date.now() - _creationTime) / 100));
 
+/** Names stand between quotes: one within would end them, and another address could follow. */
+const inQuotes = (name = "") => name.replaceAll('"', "'");
+
 /** The appointment as a file that calendars offer to accept, or that changes what they have accepted. */
 function calendarFile(appointment: Appointment, summary: string): string {
   const { row, organizer, change } = appointment;
@@ -43,8 +46,8 @@ function calendarFile(appointment: Appointment, summary: string): string {
     end: new Date(endsAt),
     summary,
     location: row.event.location,
-    organizer,
-    attendees: invited.map(({ email, name }) => ({ email, name, rsvp: true })),
+    organizer: { ...organizer, name: inQuotes(organizer.name) },
+    attendees: invited.map(({ email, name }) => ({ email, name: inQuotes(name), rsvp: true })),
     ...(isCanceled && { status: ICalEventStatus.CANCELLED }),
   });
   return calendar.toString();
