@@ -8,18 +8,18 @@ import { readNote } from "./note-text";
 /** Of each kind. */
 const MOST = 20;
 const LONGEST_NOTE = 4000;
-const MOST_TITLES = 50;
+const MOST_NAMES = 50;
 
 type Documents = FunctionReturnType<typeof api.loanDocumentWorkspace.getWorkspaceSummary>;
 type Entry = Extract<Documents, { status: "ok" }>["entries"][number];
 
 function documentToSeeTo(entry: Entry): string | undefined {
-  const { title, stage } = entry;
+  const { name, stage } = entry;
   if (entry.kind === "logical_document" && entry.notRelevant) return undefined;
   if ("totalCount" in entry && entry.signingStatus && entry.signedCount < entry.totalCount)
-    return `Document "${title}" is signed by ${entry.signedCount} of ${entry.totalCount}`;
-  if (stage === "needs_review") return `Document "${title}" waits for a review`;
-  if (stage === "failed") return `Document "${title}" couldn't be read`;
+    return `Document "${name}" is signed by ${entry.signedCount} of ${entry.totalCount}`;
+  if (stage === "needs_review") return `Document "${name}" waits for a review`;
+  if (stage === "failed") return `Document "${name}" couldn't be read`;
   return undefined;
 }
 
@@ -36,7 +36,7 @@ export async function readOpenWork(backend: ConvexHttpClient, loanKey: string) {
   const papers = documents.status === "ok" ? documents.entries.flatMap((entry) => documentToSeeTo(entry) ?? []) : [];
   return {
     note: text.slice(0, LONGEST_NOTE),
-    documentsOnFile: documents.status === "ok" ? titlesOf(documents.entries) : "too many to list",
+    documentsOnFile: documents.status === "ok" ? namesOf(documents.entries) : "too many to list",
     stillOpen: [
       ...unticked.slice(0, MOST).map((line) => `Not ticked off in the note: ${line}`),
       ...letters.slice(0, MOST).map(({ borrower, prompt }) => `${borrower} owes a letter of explanation: ${prompt}`),
@@ -46,10 +46,10 @@ export async function readOpenWork(backend: ConvexHttpClient, loanKey: string) {
   };
 }
 
-function titlesOf(entries: Entry[]): string[] {
-  const titles = entries.flatMap(({ kind, title }) => (kind === "upload_source" ? [] : title));
-  const more = titles.length - MOST_TITLES;
-  return more > 0 ? [...titles.slice(0, MOST_TITLES), `and ${more} more`] : titles;
+function namesOf(entries: Entry[]): string[] {
+  const names = entries.flatMap(({ kind, name }) => (kind === "upload_source" ? [] : name));
+  const more = names.length - MOST_NAMES;
+  return more > 0 ? [...names.slice(0, MOST_NAMES), `and ${more} more`] : names;
 }
 
 type Task = Pick<
