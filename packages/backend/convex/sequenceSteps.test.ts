@@ -170,7 +170,7 @@ test("a year of a sequence sends everything once and on its day", async () => {
   expect(letters).toEqual([`Silence is golden.${letterEnding(organization!).text}`]);
 });
 
-test("the address in a letter ends the letters, once somebody asks for it there", async () => {
+test("the address in a letter ends what leaves by itself, once somebody asks for it there", async () => {
   for (const [name, value] of Object.entries({
     CONVEX_SITE_URL: "https://site.example",
     VELTO_WEB_ORIGIN: "https://web.example",
@@ -182,11 +182,7 @@ test("the address in a letter ends the letters, once somebody asks for it there"
     heard.push(JSON.parse(body) as (typeof heard)[number]);
     return new Response("{}");
   });
-  const steps = [
-    letter("Rates", after(0, "minutes")),
-    letter("More rates", after(1, "hours")),
-    text("silence", after(1, "days")),
-  ];
+  const steps = [letter("Rates", after(0, "minutes")), text("silence", after(1, "days"))];
   const { backend, enroll, settle, pass, sent } = await open(steps);
   await enroll();
   await settle();
@@ -196,12 +192,9 @@ test("the address in a letter ends the letters, once somebody asks for it there"
     (await backend.fetch(address.replace("https://site.example", ""), { method })).status;
   const refused = () => backend.run(async (ctx) => (await ctx.db.query("refusals").collect()).map(({ what }) => what));
   expect([await ask("POST", `${unsubscribeUrl}0`), await ask("GET"), await refused()]).toEqual([404, 200, []]);
-  expect([await ask("POST"), await ask("POST"), await refused()]).toEqual([200, 200, ["letters"]]);
+  expect([await ask("POST"), await ask("POST"), await refused()]).toEqual([200, 200, ["automatic", "letters"]]);
   await pass(2 * DAY, HOUR);
-  expect(await sent(DAY), "texts go on").toEqual([
-    [0, "letter"],
-    [1, "silence"],
-  ]);
+  expect(await sent(DAY)).toEqual([[0, "letter"]]);
 });
 
 test("after a weekend switched off, the late steps keep their waits between them", async () => {

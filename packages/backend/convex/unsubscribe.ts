@@ -37,8 +37,9 @@ export const take = internalMutation({
     const letter = await findLetter(ctx, letterId);
     const thread = letter && (await ctx.db.get(letter.threadId));
     if (!thread) return;
-    const wish = { orgId: thread.orgId, what: ["letters"], words: "Unsubscribe", loanId: thread.loanId } as const;
-    for (const address of addressesOf(letter)) await stop(ctx, [wayOf(address)], wish);
+    // It means what the word means in a reply.
+    const wish = { what: ["automatic", "letters"], words: "Unsubscribe", loanId: thread.loanId } as const;
+    for (const address of addressesOf(letter)) await stop(ctx, [wayOf(address)], { orgId: thread.orgId, ...wish });
   },
 });
 

@@ -30,6 +30,6 @@ export function letterEnding({ name, address }: Sender): { text: string; html: s
 
 /** The way out for those whose reply no program reads: only connected mailboxes are. */
 export const withUnsubscribeLink = (letter: { text: string; html?: string | undefined }, url: string) => ({
-  text: `${letter.text}\nOr unsubscribe from emails only: ${url}`,
-  html: letter.html && `${letter.html}<p><a href="${escapeMarkup(url)}">Unsubscribe from Emails</a></p>`,
+  text: `${letter.text}\nOr unsubscribe here: ${url}`,
+  html: letter.html && `${letter.html}<p><a href="${escapeMarkup(url)}">Unsubscribe</a></p>`,
 });
