@@ -144,6 +144,8 @@ describe("totals", () => {
     ["a purchase", [[card], { purpose: { kind: "purchase" }, areDebtsReported: false }], 0],
     ["the mortgage that is replaced", [[card, { ...mortgage, isBeingPaidOff: true }], refinance], 250_000_00],
     ["one of an unknown balance", [[{ ...mortgage, balance: undefined, isBeingPaidOff: true }], refinance], null],
+    ["one whose balance was left at 0", [[{ ...mortgage, balance: 0, isBeingPaidOff: true }], refinance], null],
+    ["a credit line without a balance", [[{ ...line, balance: 0, isBeingPaidOff: true }], refinance], 0],
     ["a mortgage that nobody has chosen", [[mortgage], refinance], null],
     ["a home without any mortgage", [[card], refinance], 0],
     ["the same for a lower rate alone", [[card], { ...refinance, purpose: { kind: "refinance" } }], null],

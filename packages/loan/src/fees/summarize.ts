@@ -86,8 +86,9 @@ interface PayoffTerms extends Pick<ScenarioTerms, "purpose" | "lienPriorityType"
 }
 
 /**
- * What the new loan or its borrowers pay off: the sale of an old home sees to its own liens. A refinance replaces a loan, so that the sum is unknown while none is chosen. A cash-out
- * alone may be the first one on a home: its owners have no mortgage by their credit reports.
+ * What the new loan or its borrowers pay off: the sale of an old home sees to its own liens. A refinance replaces a loan, so
+ * that the sum is unknown while none is chosen, or while nobody has said what is owed on it. A cash-out alone may be the first
+ * one on a home: its owners have no mortgage by their credit reports.
  */
 export function projectedPayoffs(
   liabilities: readonly Payoff[],
@@ -95,7 +96,7 @@ export function projectedPayoffs(
 ): number | null {
   const payoffs = liabilities
     .filter((debt) => debt.isBeingPaidOff && !isPaidBySale(debt, purpose))
-    .map(({ balance }) => dollarsToCents(balance));
+    .map(({ type, balance }) => dollarsToCents(MORTGAGES.includes(type) ? balance || undefined : balance));
   const replaceable = lienPriorityType === "SecondLien" ? JUNIOR_LIENS : [...MORTGAGES, ...JUNIOR_LIENS];
   const isCashOut = purpose?.cashOut === "CashOut";
   const isFree = isCashOut && areDebtsReported && !liabilities.some(({ type }) => replaceable.includes(type));
