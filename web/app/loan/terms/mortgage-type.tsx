@@ -28,7 +28,7 @@ const earlierLoanItems = [
   { label: "Yes", value: "yes" },
 ] as const;
 
-const DOLLAR_STEPS = { min: 0, format: WHOLE_DOLLARS, step: 5000, smallStep: 1000, largeStep: 10_000 };
+const DOLLAR_STEPS = { format: WHOLE_DOLLARS, step: 5000, smallStep: 1000, largeStep: 10_000 };
 
 const CREDIT_STEPS = { min: 0, format: WHOLE_DOLLARS, step: 500, smallStep: 100, largeStep: 1000 };
 
