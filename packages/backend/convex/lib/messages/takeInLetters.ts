@@ -23,33 +23,36 @@ export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): 
 export async function takeInLetters(
   ctx: MutationCtx,
   membershipId: Id<"organizationMemberships">,
-  { _id: personId, contactId, loanId, orgId }: Doc<"loanPeople">,
+  { _id: personId, contactId, loanId, orgId, email = "" }: Doc<"loanPeople">,
   findTold: () => Promise<ReadonlySet<string>>,
 ): Promise<void> {
   const threads = await ctx.db
     .query("emailThreads")
     .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
     .take(LATEST);
-  const told = threads.length > 0 ? await findTold() : new Set();
+  const letters: Doc<"emailMessages">[] = [];
   for (const { _id: threadId } of threads) {
     if (!(await itemOf(ctx, membershipId, threadId))) continue;
-    const letters = await ctx.db
+    const latest = await ctx.db
       .query("emailMessages")
       .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", threadId))
       .order("desc")
       .take(LATEST);
-    for (const { _id: messageId, direction, timestamp } of letters) {
-      if (direction === "outbound" || told.has(messageId)) continue;
-      const happenedAt = Date.parse(timestamp);
-      await recordActivity(ctx, {
-        loan: { _id: loanId, orgId },
-        actor: { kind: "person", personId },
-        actionText: "sent an email",
-        event: { kind: "messaged" },
-        entities: [{ kind: "email", messageId }],
-        happenedAt,
-      });
-      await noteContact(ctx, loanId, happenedAt, "contacted");
-    }
+    letters.push(...latest.filter(({ from }) => wayOf(from.address) === wayOf(email)));
+  }
+  // An address is stored while it is typed: most letters of it change nothing here.
+  const told = letters.length > 0 ? await findTold() : new Set();
+  for (const { _id: messageId, timestamp } of letters) {
+    if (told.has(messageId)) continue;
+    const happenedAt = Date.parse(timestamp);
+    await recordActivity(ctx, {
+      loan: { _id: loanId, orgId },
+      actor: { kind: "person", personId },
+      actionText: "sent an email",
+      event: { kind: "messaged" },
+      entities: [{ kind: "email", messageId }],
+      happenedAt,
+    });
+    await noteContact(ctx, loanId, happenedAt, "contacted");
   }
 }
