@@ -6,11 +6,14 @@ import { userMentionBadgeVariants } from "./user-mention-colors";
 
 const text = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
+/** A picture that comes along whole. Invitations hold texts of strangers, whom an address would tell who reads them. */
+const pictureIn = (value: unknown) => (text(value)?.startsWith("data:image/") ? text(value) : undefined);
+
 /** A mentioned member as a chip. */
 export const UserMentionBadge = preloadable(function UserMentionBadge({ attrs }: { attrs: Record<string, unknown> }) {
   const id = text(attrs.id) ?? "";
   const name = text(attrs.label) ?? id;
-  const imageUrl = text(attrs.imageUrl);
+  const picture = pictureIn(attrs.imageUrl);
   const color = colorOf(id);
   return (
     <span
@@ -19,7 +22,7 @@ export const UserMentionBadge = preloadable(function UserMentionBadge({ attrs }:
     >
       <span aria-hidden="true" className="flex size-3 self-center">
         <Avatar color={color}>
-          {imageUrl && <AvatarImage src={imageUrl} />}
+          {picture && <AvatarImage src={picture} />}
           <AvatarFallback>{getInitials(name)}</AvatarFallback>
         </Avatar>
       </span>

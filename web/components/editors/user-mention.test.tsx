@@ -2,12 +2,13 @@ import type { Editor as Instance } from "@tiptap/core";
 import { api } from "@velto/backend/convex/_generated/api";
 import { Editor } from "@velto/editor/components/editor";
 import { getEditorKit } from "@velto/editor/editor-kit";
-import { expect, it } from "vitest";
+import { expect, it, vi } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { answer } from "@/testing/answer";
 import { openRouter, WithRouter } from "@/testing/with-router";
 import { UserMention } from "./user-mention";
+import { UserMentionBadge } from "./user-mention-badge";
 
 const extensions = [...getEditorKit({ enableEmoticons: true }), UserMention];
 
@@ -66,4 +67,13 @@ it("leaves the keys to the text when the list is closed, and a copied mention st
   expect(written).toContain('href="/members/3"');
   editor.commands.setContent(written);
   expect(editor.getJSON().content[0]?.content).toMatchObject([{ type: "mention", attrs: { id: "3" } }]);
+});
+
+it("fetches no picture that a text names", async () => {
+  const fetched = vi.spyOn(HTMLImageElement.prototype, "src", "set");
+  const whole = "data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==";
+  const named = [`${location.origin}/thief`, whole];
+  await render(named.map((imageUrl) => <UserMentionBadge key={imageUrl} attrs={{ id: "3", imageUrl }} />));
+  await expect.poll(() => new Set(fetched.mock.calls.flat())).toEqual(new Set([whole]));
+  fetched.mockRestore();
 });
