@@ -20,6 +20,20 @@ it("draws formulas, and leaves amounts alone", async () => {
   expect(container.textContent).toContain("From $400 to $500, so ");
 });
 
+it("lets no formula cover what stands beside the text", async () => {
+  const cover = String.raw`\smash{\textcolor{white}{\rule[-9em]{40em}{9em}}}`;
+  const { container } = await render(
+    <>
+      <Markdown>{`Inline $$${cover}$$\n\n$$\n${cover}\n$$`}</Markdown>
+      <p>Change the loan?</p>
+    </>,
+  );
+  await expect.poll(() => container.querySelectorAll(".rule").length, drawn).toBe(2);
+  const question = page.getByText("Change the loan?").element();
+  const { x, y, width, height } = question.getBoundingClientRect();
+  expect(document.elementFromPoint(x + width / 2, y + height / 2)).toBe(question);
+});
+
 it("draws a diagram, in which nothing runs; what is none stays text", async () => {
   const evil = 'flowchart LR\n  A["<img src=x onerror=alert(1)>"] --> B\n  click B "javascript:alert(2)"';
   const { container } = await render(<Markdown>{`${diagram(evil)}\n\n${diagram("Dear borrower")}`}</Markdown>);

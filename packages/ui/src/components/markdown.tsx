@@ -18,6 +18,10 @@ export interface MarkdownProps {
   className?: string;
 }
 
+// Formulas can be drawn anywhere: over the question, for example, whether a change may be made.
+const CONTAINED =
+  "overflow-clip [overflow-clip-margin:4px] [&_.katex-display]:overflow-x-auto [&_.katex-display]:overflow-y-hidden";
+
 const LOOK =
   "min-w-0 space-y-3 text-sm leading-relaxed wrap-anywhere [&_blockquote]:border-l-2 [&_blockquote]:pl-3 [&_blockquote]:text-muted-foreground [&_h1]:text-base [&_h1]:font-semibold [&_h2]:text-base [&_h2]:font-semibold [&_h3]:text-sm [&_h3]:font-semibold [&_h4]:text-sm [&_h4]:font-semibold [&_hr]:border-border [&_li]:my-0.5 [&_li]:py-0 [&_ol]:list-decimal [&_ol]:pl-5 [&_strong]:font-semibold [&_thead]:bg-transparent [&_ul]:list-disc [&_ul]:pl-5";
 
@@ -50,7 +54,7 @@ export const Markdown = memo(function Markdown({ children, isStreaming = false, 
       animated={isStreaming && !hasLongPassage(children) && APPEARS}
       parseMarkdownIntoBlocksFn={growingBlocks}
       components={componentsFor(link)}
-      className={cn(LOOK, className)}
+      className={cn(LOOK, CONTAINED, className)}
     >
       {children}
     </Streamdown>
