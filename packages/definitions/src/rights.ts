@@ -58,6 +58,9 @@ const OFFERS = {
 
 export type Offered = keyof typeof OFFERS;
 
+/** What an offer asks for: whoever is left out may read who isn't. */
+export const rightBehind = (offer: Offered): Right => OFFERS[offer].right;
+
 /** Everything that screens offer to a role. */
 export function offersTo(role: string): Readonly<Record<Offered, boolean>> {
   const answers = Object.entries<Offer>(OFFERS).map(([name, { right, toOwners = true }]) => [

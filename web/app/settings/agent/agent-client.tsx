@@ -1,6 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Switch } from "@velto/ui/components/switch";
 import { useEffect, useRef } from "react";
+import { ChangedBy } from "@/components/settings/changeable";
 import { useFastQuery } from "@/lib/data/queries";
 import { useRights } from "@/lib/rights/use-rights";
 import { AgentCards } from "./agent-cards";
@@ -15,17 +16,20 @@ export function SettingsAgentPageClient() {
   useFirstOptions(options === null);
   if (!options) return <p className="text-muted-foreground">Creating defaults…</p>;
   return (
-    <AgentCards
-      control={({ field, name }) => (
-        <Switch
-          aria-label={name}
-          disabled={!maySetAgent}
-          checked={options[field]}
-          onCheckedChange={(isOn) => update({ [field]: isOn })}
-        />
-      )}
-      providers={<Providers options={options} mayChange={maySetAgent} onChange={update} />}
-    />
+    <>
+      <ChangedBy who="maySetAgent" />
+      <AgentCards
+        control={({ field, name }) => (
+          <Switch
+            aria-label={name}
+            disabled={!maySetAgent}
+            checked={options[field]}
+            onCheckedChange={(isOn) => update({ [field]: isOn })}
+          />
+        )}
+        providers={<Providers options={options} mayChange={maySetAgent} onChange={update} />}
+      />
+    </>
   );
 }
 

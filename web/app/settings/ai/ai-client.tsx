@@ -1,5 +1,6 @@
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { Switch } from "@velto/ui/components/switch";
+import { ChangedBy } from "@/components/settings/changeable";
 import { SettingsField } from "@/components/settings/settings-fields";
 import { useRights } from "@/lib/rights/use-rights";
 import { AgentCard } from "./agent-card";
@@ -12,6 +13,7 @@ export function SettingsAiPageClient() {
   const settings = useAutomationSettings();
   return (
     <>
+      <ChangedBy who="maySetAutomation" />
       <Tavro settings={settings} />
       <Mirel settings={settings} />
       <Wenna settings={settings} />

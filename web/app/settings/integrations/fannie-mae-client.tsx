@@ -17,6 +17,7 @@ import { StatusDot } from "@velto/ui/components/status-dot";
 import { useAction } from "convex/react";
 import type { FunctionReturnType } from "convex/server";
 import { useState } from "react";
+import { ChangedBy } from "@/components/settings/changeable";
 import {
   SettingsCard,
   SettingsCardHeader,
@@ -57,6 +58,7 @@ export function FannieMaePageClient() {
   const isOn = connection?.status === "healthy" && config !== null;
   return (
     <>
+      <ChangedBy who="mayConnectServices" />
       <SettingsCard>
         <SettingsCardHeader>
           <SettingsCardTitle>Connections</SettingsCardTitle>

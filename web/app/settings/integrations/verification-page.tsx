@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Suspense } from "react";
+import { ChangedBy } from "@/components/settings/changeable";
 import { SettingsShell } from "@/components/settings/settings-shell";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
@@ -61,6 +62,8 @@ function VerificationIntegrationPageClient({ integration }: VerificationProps) {
       actionLabel={enabled ? "Disable" : "Enable"}
       disabled={!mayConnectServices}
       onAction={() => void setEnabled({ enabled: !enabled, kind })}
-    />
+    >
+      <ChangedBy who="mayConnectServices" />
+    </SettingsCatalogDetails>
   );
 }

@@ -15,6 +15,7 @@ import {
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { toastManager } from "@velto/ui/components/toast";
 import { useOptimistic, useTransition } from "react";
+import { ChangedBy } from "@/components/settings/changeable";
 import { SettingsShellHeader, SettingsShellTitle } from "@/components/settings/settings-shell";
 import { authClient } from "@/lib/auth/auth-client";
 import { useFastQuery } from "@/lib/data/queries";
@@ -40,6 +41,7 @@ export function MembersPageClient() {
           </MemberInvitations>
         )}
       </SettingsShellHeader>
+      <ChangedBy who="mayAdminister" />
       {members.length === 0 && <p className="text-muted-foreground">No members yet.</p>}
       <MemberList className="-mt-4" members={members.filter(({ isRemoved }) => !isRemoved)}>
         {(member) => (

@@ -8,6 +8,7 @@ import { SliderValue } from "@velto/ui/components/slider-value";
 import { Switch } from "@velto/ui/components/switch";
 import { LOCALE } from "@velto/utils/locale";
 import { useId, useState } from "react";
+import { ChangedBy } from "@/components/settings/changeable";
 import { SettingsField } from "@/components/settings/settings-fields";
 import { copyText } from "@/lib/copy-text";
 import { useFastQuery } from "@/lib/data/queries";
@@ -46,6 +47,7 @@ export function LeadSourcePageClient() {
       >
         {mayManageLeadSources && <LeadSourceActions source={source} onUpload={() => setIsUploading(true)} />}
       </LeadSourceHeading>
+      <ChangedBy who="mayManageLeadSources" />
       <DeliveryCard source={source} disabled={!mayManageLeadSources} />
       <DedupeCard source={source} disabled={!mayManageLeadSources} />
       {mayManageLeadSources && <LatestImportCard />}
