@@ -12,7 +12,7 @@ const CHANGED_BY: Record<Right, string> = {
 /** Why the controls of a page rest for whoever only reads it. */
 export function ChangedBy({ who }: { who: Offered }) {
   if (useRights()[who]) return null;
-  return <p className="text-sm text-muted-foreground">{CHANGED_BY[rightBehind(who)]}</p>;
+  return <p className="-mt-4 text-sm text-muted-foreground">{CHANGED_BY[rightBehind(who)]}</p>;
 }
 
 /** Settings that everybody may read. Their controls work for members with the right only. */
