@@ -46,7 +46,16 @@ export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
   };
   const send = async (id: string, letter: Letter) => {
     await note(() => sent.begin(id));
-    await mail(letter);
+    try {
+      await mail(letter);
+    } catch (error) {
+      const fault = error as MailFault;
+      console.error(`A letter couldn't be sent (${concernOf(fault)}):`, fault.code ?? "", fault.responseCode ?? "");
+      if (!fault.isDoubtful) await note(() => sent.end(id, false));
+      leaving.delete(id);
+      throw error;
+    }
+    if (await note(() => sent.end(id, true))) leaving.delete(id);
   };
   return async (context: Context) => {
     const letter = schema.safeParse(await context.req.json().catch(() => null));
@@ -61,13 +70,9 @@ export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
       await sending;
     } catch (error) {
       const fault = error as MailFault;
-      console.error(`A letter couldn't be sent (${concernOf(fault)}):`, fault.code ?? "", fault.responseCode ?? "");
-      if (!fault.isDoubtful) await note(() => sent.end(id, false));
-      leaving.delete(id);
       if (fault.isDoubtful) return context.json(DOUBTFUL, 409);
       return context.json({ error: "The letter couldn't be sent." }, isFinal(fault) ? 422 : 502);
     }
-    if (await note(() => sent.end(id, true))) leaving.delete(id);
     return context.json({});
   };
 }
