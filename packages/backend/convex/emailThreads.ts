@@ -28,7 +28,7 @@ export const listMessages = memberQuery({
       .order("desc")
       .paginate(paginationOpts);
     const page = result.page.map(
-      ({ _id, direction, to, timestamp, message, submissionState, attachments = [], ...letter }) => ({
+      ({ _id, direction, to, timestamp, message, submissionState, submitError, attachments = [], ...letter }) => ({
         _id,
         direction,
         from: shownSender(found.thread, { direction, ...letter }).from,
@@ -36,6 +36,7 @@ export const listMessages = memberQuery({
         timestamp,
         message,
         submissionState,
+        submitError,
         /** Those that can go to the documents of the loan it is about. */
         papers: found.thread.loanId ? attachments : [],
       }),

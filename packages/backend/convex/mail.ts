@@ -86,7 +86,7 @@ async function close(
   ctx: MutationCtx,
   letter: Doc<"outgoingMail">,
   submissionState: "sent" | "failed",
-  reason = "The email wasn't sent.",
+  submitError?: string,
 ) {
   const { db } = ctx;
   await db.delete(letter._id);
@@ -96,8 +96,9 @@ async function close(
     if (submissionState === "failed") await sendBack(ctx, letter);
     return;
   }
-  await db.patch(id, { submissionState });
-  await settleSent(ctx, { letterId: id }, submissionState === "failed" ? reason : undefined);
+  await db.patch(id, { submissionState, submitError });
+  const reason = submissionState === "failed" ? (submitError ?? "The email wasn't sent.") : undefined;
+  await settleSent(ctx, { letterId: id }, reason);
   if (submissionState === "failed") await askInsteadOf(ctx, message, reason);
 }
 

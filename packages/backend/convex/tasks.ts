@@ -92,7 +92,10 @@ const stateOfText = ({ deliveryStatus, submissionState, submitError }: Doc<"smsM
 async function wayAndState(ctx: MemberQueryCtx, { from, ...message }: Doc<"taskMessages">) {
   const { smsMessageId, emailMessageId, status, error } = message;
   const letter = emailMessageId && (await ctx.db.get(emailMessageId));
-  if (letter) return { address: letter.to[0]?.address, status: letter.submissionState ?? ("sent" as const) };
+  if (letter) {
+    const { to, submissionState = "sent" as const, submitError } = letter;
+    return { address: to[0]?.address, status: submissionState, error: submitError };
+  }
   const text = smsMessageId && (await ctx.db.get(smsMessageId));
   if (!text) return { address: from, status, error };
   return { address: (await ctx.db.get(text.conversationId))?.recipientKey, ...stateOfText(text) };

@@ -216,6 +216,8 @@ export const messagingTables = {
     /** Of letters that we send: a repeat under the same id sends nothing again. */
     clientMessageId: v.optional(v.string()),
     submissionState: v.optional(literals("sending", "sent", "failed")),
+    /** What "Undelivered" wouldn't say of one that failed. */
+    submitError: v.optional(v.string()),
     /** Of letters that come to a connected account: its id there. */
     externalId: v.optional(v.string()),
     /** The PDFs that came with it and that the account gives out. */

@@ -123,22 +123,24 @@ function EmailMessages({ threadId }: { threadId: string }) {
   if (status === "LoadingFirstPage") return <output className="text-muted-foreground">Loading Emails…</output>;
   return (
     <div className="flex flex-col">
-      {results.map(({ _id, direction, from, to, timestamp, message, submissionState, papers }) => (
-        <article key={_id} className="border-b py-4 first:pt-0 last:border-0">
-          <div className="flex items-baseline gap-3">
-            <h3 className="min-w-0 truncate text-sm font-medium">{mailboxName(from)}</h3>
-            <Timestamp date={timestamp} className="ms-auto shrink-0 text-xs text-muted-foreground" />
-          </div>
-          {/* Whoever writes chooses the name, and could choose a borrower's. */}
-          {direction === "inbound" && from.name && (
-            <p className="text-xs wrap-anywhere text-muted-foreground">From: {from.address}</p>
-          )}
-          <p className="truncate text-xs text-muted-foreground">To: {to.map(mailboxName).join(", ")}</p>
-          <p className="pt-3 text-sm wrap-anywhere whitespace-pre-wrap select-text">{message}</p>
-          <LetterPapers messageId={_id} papers={papers} />
-          {submissionState === "failed" && <p className="pt-2 text-xs text-destructive-foreground">Undelivered</p>}
-        </article>
-      ))}
+      {results.map(
+        ({ _id, direction, from, to, timestamp, message, submissionState, submitError = "Undelivered", papers }) => (
+          <article key={_id} className="border-b py-4 first:pt-0 last:border-0">
+            <div className="flex items-baseline gap-3">
+              <h3 className="min-w-0 truncate text-sm font-medium">{mailboxName(from)}</h3>
+              <Timestamp date={timestamp} className="ms-auto shrink-0 text-xs text-muted-foreground" />
+            </div>
+            {/* Whoever writes chooses the name, and could choose a borrower's. */}
+            {direction === "inbound" && from.name && (
+              <p className="text-xs wrap-anywhere text-muted-foreground">From: {from.address}</p>
+            )}
+            <p className="truncate text-xs text-muted-foreground">To: {to.map(mailboxName).join(", ")}</p>
+            <p className="pt-3 text-sm wrap-anywhere whitespace-pre-wrap select-text">{message}</p>
+            <LetterPapers messageId={_id} papers={papers} />
+            {submissionState === "failed" && <p className="pt-2 text-xs text-destructive-foreground">{submitError}</p>}
+          </article>
+        ),
+      )}
       {(status === "CanLoadMore" || status === "LoadingMore") && (
         <Button
           variant="outline"
