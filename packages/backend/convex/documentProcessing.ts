@@ -179,11 +179,12 @@ export const settle = internalMutation({
       updatedAt: now,
     });
     if (document.kind === "logical_document") {
-      const part = partFor(document, parts);
+      const part = await partFor(ctx, document, parts);
       if (!part) {
         // What was found in the file before isn't true of this one.
         const review = { stage: "needs_review" as const, reviewerMembershipId };
         await ctx.db.patch(document._id, { ...review, ...(await openReview(ctx, document)), updatedAt: now });
+        await ctx.db.insert("documentExtractions", { documentId: document._id, fields: [] });
         await askForReview(ctx, loan, document._id);
         return true;
       }
@@ -231,10 +232,19 @@ export const settle = internalMutation({
   },
 });
 
-/** A locked file can't be taken apart: it is read whole for each of its documents. */
-function partFor({ documentCode, title }: LoanDocument, parts: ReadPart[]): ReadPart | undefined {
-  const alike = parts.filter((part) => part.documentCode === documentCode);
-  return alike.find((part) => part.title.trim() === title) ?? alike[0] ?? parts[0];
+/**
+ * What a document has become, where that is clear. Papers that share a page or a locked file are read together, and those of a
+ * kind keep their order in it.
+ */
+async function partFor(ctx: QueryCtx, document: LoanDocument, parts: ReadPart[]): Promise<ReadPart | undefined> {
+  const isAlike = ({ documentCode }: Pick<ReadPart, "documentCode">) => documentCode === document.documentCode;
+  const upload = document.sourceDocumentId && (await ctx.db.get(document.sourceDocumentId));
+  const sharing = upload
+    ? (await partsOf(ctx, upload)).filter(({ storageKey }) => storageKey === document.storageKey)
+    : [document];
+  if (sharing.length === 1 && parts.length === 1) return parts[0];
+  const [before, now] = [sharing.filter(isAlike), parts.filter(isAlike)];
+  return before.length === now.length ? now[before.findIndex(({ _id }) => _id === document._id)] : undefined;
 }
 
 /** A newer file doesn't answer what somebody has asked about the one before: that stays with its reviewer. */

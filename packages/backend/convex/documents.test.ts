@@ -298,6 +298,44 @@ test("the real reader answers later, signed, and once", async () => {
   }
 });
 
+test("each account of a page keeps its own balance when the page is read again", async () => {
+  const file = await openFile();
+  const { backend, deliver, entries, loan, nora, run } = file;
+  vi.stubEnv("DOCUMENT_READER_ADDRESS", "https://reader.example");
+  vi.stubEnv("DOCUMENT_READER_KEY", "key");
+  vi.stubGlobal("fetch", async () => new Response());
+  const answer = async (...balances: number[][]) => {
+    await run();
+    const [last] = await backend.run((ctx) => ctx.db.query("documentProcessingRuns").order("desc").take(1));
+    const parts = balances.map((values) => ({
+      title: "Bank Statement",
+      documentCode: "bank_statement",
+      collections: ["assets" as const],
+      pages: [1],
+      fields: values.map((value) => ({ key: "ending_balance", value, citations: [] })),
+    }));
+    await backend.action(internal.documentFileRuns.take, { runId: last!._id, parts });
+  };
+  await deliver("statement.pdf");
+  await answer([8200], [31_400]);
+  const savings = (await entries()).at(-1)!.entryId;
+  const account = { holderName: "Harborlight Bank", type: "SavingsAccount" as const, amount: 0, isVerified: false };
+  const id = await nora.mutation(api.loanAssets.insert, { loanId: loan._id, borrowerIds: [], asset: account });
+  const logicalDocumentId = savings as Id<"documents">;
+  await nora.mutation(api.documentProcessing.linkEntity, { logicalDocumentId, entity: { type: "asset", id } });
+  const readAgain = async (...balances: number[][]) => {
+    await nora.mutation(api.documentProcessing.reprocess, { ...route, entryId: savings });
+    await answer(...balances);
+    const [paper] = await nora.query(api.loanDocumentWorkspace.listReadFor, { entity: { type: "asset", id } });
+    return paper?.values;
+  };
+  expect(await readAgain([8200], [31_400])).toEqual({ ending_balance: 31_400 });
+  // Whose they are can't be told any more.
+  expect(await readAgain([8200])).toEqual({});
+  expect((await entries()).at(-1)).toMatchObject({ stage: "needs_review" });
+  expect(await readAgain([8200], [31_400, 120])).toEqual({});
+});
+
 test("review threads: one comment once, anchored on the file that is there", async () => {
   const file = await openFile();
   const { company, nora, run, deliver } = file;

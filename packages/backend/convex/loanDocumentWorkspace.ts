@@ -157,6 +157,10 @@ export const setDocumentRelevance = memberMutation({
 
 const TABLES = { asset: "loanAssets", liability: "loanLiabilities", employment: "loanEmployments" } as const;
 
+/** A statement of several accounts tells a balance of each: none of them is that of the one it was filed with. */
+const onlyValues = (fields: Doc<"documentExtractions">["fields"]) =>
+  fields.filter(({ key, value }) => fields.every((other) => other.key !== key || other.value === value));
+
 /** What the documents of an account or a job say, the latest read first: it stands beside what was entered there. */
 export const listReadFor = memberQuery({
   right: "staff",
@@ -176,7 +180,7 @@ export const listReadFor = memberQuery({
         .filter(({ notRelevant }) => !notRelevant)
         .map(async ({ _id, title }) => {
           const extraction = await latestExtraction(ctx, _id);
-          const values = (extraction?.fields ?? []).map(({ key, value }) => [key, value] as const);
+          const values = onlyValues(extraction?.fields ?? []).map(({ key, value }) => [key, value] as const);
           return { documentId: _id, title, readAt: extraction?._creationTime ?? 0, values: Object.fromEntries(values) };
         }),
     );
