@@ -302,7 +302,7 @@ async function takeReport(
     });
   // On its own: what goes wrong there must not cost the report.
   await ctx.scheduler.runAfter(0, internal.propertyTaxConvex.researchAfterCredit, { loanId: loan._id });
-  await addReportedDebts(ctx, loan, tradelines, ordered);
+  await addReportedDebts(ctx, loan, { tradelines, at: coverage.requestedAt ?? Date.now(), ordered });
 }
 
 /** Underwriting that waits for this report goes on, or ends with it. */

@@ -289,6 +289,35 @@ test("each report brings the debts that nobody has entered yet", async () => {
   }
 });
 
+test("a debt follows the newest report but for what somebody has corrected", async () => {
+  vi.stubEnv("CREDIT_ADDRESS", "https://credit.example/orders");
+  const loan = await openLoan();
+  const debts = () => loan.nora.query(api.loanLiabilities.list, loan.loanRoute);
+  const report = async (balance: number, monthlyPayment?: number, issuedAt?: number) => {
+    const account = {
+      holderName: "PINECREST BANK",
+      accountId: "••4821",
+      type: "Revolving",
+      highLimit: 12_000,
+      borrower: 0,
+    };
+    const tradelines = [{ ...account, balance, monthlyPayment }];
+    const answer = { identifier: "1", requestId: "1", borrowers: [0], scores: {}, files: [], tradelines, issuedAt };
+    vi.stubGlobal("fetch", async () => Response.json(answer));
+    await loan.order(issuedAt === undefined ? {} : { reference: "1" });
+    await loan.settle();
+    return (await debts()).map((debt) => [debt.balance, debt.monthlyPayment]);
+  };
+  const start = Date.now();
+  expect(await report(500, 25)).toEqual([[500, 25]]);
+  expect(await report(9000, 270)).toEqual([[9000, 270]]);
+  expect(await report(500, 25, start - 86_400_000)).toEqual([[9000, 270]]);
+  expect(await report(0)).toEqual([[0, 0]]);
+  const [{ _id: id } = {}] = await debts();
+  await loan.nora.mutation(api.loanLiabilities.update, { id: id!, update: { monthlyPayment: 180 } });
+  expect(await report(9400, 282)).toEqual([[9400, 180]]);
+});
+
 test("a refinance pays off the reported mortgage until somebody takes that back", async () => {
   const loan = await openLoan(["900-45-0005"]);
   const setPurpose = (purpose: { kind: "purchase" } | { kind: "refinance"; cashOut: "NoCashOut" }) =>

@@ -3,6 +3,13 @@ import { v } from "convex/values";
 import { vAssetType, vLiabilityType } from "@velto/loan/vocabulary/loan-fields";
 import { vLoanId, vOrgId, vUsd } from "./shared";
 
+/** What a creditor reports each month anew. */
+const reportedAmounts = {
+  balance: v.optional(vUsd),
+  highLimit: v.optional(vUsd),
+  monthlyPayment: v.optional(vUsd),
+};
+
 export const balanceSheetTables = {
   loanAssets: defineTable({
     orgId: vOrgId,
@@ -27,12 +34,12 @@ export const balanceSheetTables = {
     type: vLiabilityType,
     accountType: v.optional(v.string()),
     loanType: v.optional(v.string()),
-    balance: v.optional(vUsd),
-    highLimit: v.optional(vUsd),
-    monthlyPayment: v.optional(vUsd),
+    ...reportedAmounts,
     dateOpened: v.optional(v.string()),
     /** The account number under which a credit report or an imported file names it; missing while none does. */
     reportedAs: v.optional(v.string()),
+    /** What the latest report said, and when: as long as nobody changes it here, it follows the next one. */
+    reported: v.optional(v.object({ ...reportedAmounts, at: v.number() })),
     /** A second loan on the same home, taken out together with this one: it pays for a part of the closing. */
     closesWithLoan: v.optional(v.boolean()),
     /** The house that secures it, once somebody or a loan file has named it. */

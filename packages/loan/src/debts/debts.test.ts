@@ -13,6 +13,9 @@ const debt = (holderName: string, type: DebtType, accountId?: string, borrowerId
 const car = debt("NORTHFIELD AUTO FINANCE", "Installment", "••4821");
 const secondCar = debt("NORTHFIELD AUTO FINANCE", "Installment", "••7730");
 const card = debt("BLUESTEM CARD SERVICES", "Revolving", "••0912");
+const covered = { ...car, accountId: "482100XXXXXX" };
+const coveredCard = { ...debt("PINECREST BANK", "Revolving", "414720XXXXXX"), dateOpened: "2019-05-02", balance: 800 };
+const newCard = { ...coveredCard, dateOpened: "2026-11-20", balance: 5200 };
 
 test.each<[string, Debt[], Debt[], (number | undefined)[]]>([
   ["a loan without debts", [], [car, card], [undefined, undefined]],
@@ -33,6 +36,13 @@ test.each<[string, Debt[], Debt[], (number | undefined)[]]>([
   ["the wife's car, in the husband's report", [debt("Northfield", "Installment", "", ["leo"])], [car], [undefined]],
   ["a stranger's account with these digits", [debt("Pinecrest", "Revolving", "4821", ["leo"])], [car], [undefined]],
   ["a joint account", [debt("Northfield Auto Finance", "Installment", "4821", ["leo"])], [car], [0]],
+  ["its number without the last digits", [debt("Northfield", "Installment", "4821")], [covered], [0]],
+  [
+    "another card of the bank, just opened",
+    [debt("Pinecrest", "Revolving"), coveredCard],
+    [newCard, coveredCard],
+    [0, 1],
+  ],
   ["two accounts with the same digits", [debt("Pinecrest", "Revolving", "4821"), car], [car], [1]],
 ])("a report's accounts beside %s", (_, known, accounts, expected) => {
   const found = knownDebts(known, accounts);
@@ -42,6 +52,11 @@ test.each<[string, Debt[], Debt[], (number | undefined)[]]>([
 test("an account that both borrowers owe is one debt", () => {
   const his = { ...car, borrowerIds: ["leo"] };
   expect(jointAccounts([car, card, his])).toEqual([{ ...car, borrowerIds: ["ada", "leo"] }, card]);
+  const hisCard = { ...coveredCard, borrowerIds: ["leo"] };
+  expect(jointAccounts([coveredCard, hisCard])).toEqual([{ ...coveredCard, borrowerIds: ["ada", "leo"] }]);
+  // The bank's first digits are on both cards.
+  const hisOwn = { ...newCard, borrowerIds: ["leo"] };
+  expect(jointAccounts([coveredCard, hisOwn])).toEqual([coveredCard, hisOwn]);
 });
 
 test.each<[DebtType, number | undefined, number | undefined, number]>([

@@ -4,7 +4,9 @@ interface Debt<Owner> {
   holderName: string;
   type: DebtType;
   accountId?: string;
-  /** In dollars. */
+  dateOpened?: string;
+  /** In dollars, as the payment. */
+  balance?: number;
   monthlyPayment?: number;
   borrowerIds: readonly Owner[];
 }
@@ -14,8 +16,11 @@ export interface KnownDebt<Owner> extends Debt<Owner> {
   reportedAs?: string;
 }
 
-/** Reports and people write more or less of a number; its last four digits are common to all. */
-const ending = (number = "") => number.replaceAll(/\D/g, "").slice(-4);
+/**
+ * Reports and people write more or less of a number; its last four digits are common to all. Where a report covers these
+ * ("414720XXXXXX") the others are the bank's, and the same on its customers' cards.
+ */
+const ending = (number = "") => (/[x*•#]{2,}\s*$/i.test(number) ? "" : number.replaceAll(/\D/g, "").slice(-4));
 const endingOf = <Owner>({ reportedAs, accountId }: KnownDebt<Owner>) => ending(reportedAs) || ending(accountId);
 
 const words = (name: string) =>
@@ -38,6 +43,13 @@ type Test = <Owner>(known: KnownDebt<Owner>, account: Debt<Owner>) => boolean;
 const hasSameNumber: Test = (known, account) =>
   ending(account.accountId) !== "" && endingOf(known) === ending(account.accountId);
 
+/** Written alike to the day, whatever the number leaves open. */
+const isSameEntry: Test = ({ reportedAs, accountId = "", ...known }, account) =>
+  (reportedAs ?? accountId) === (account.accountId ?? "") &&
+  known.dateOpened !== undefined &&
+  known.dateOpened === account.dateOpened &&
+  isSameCreditor(known, account);
+
 /** Without a number on one side. */
 const mayBeSame: Test = (known, account) =>
   (endingOf(known) === "" || ending(account.accountId) === "") &&
@@ -50,6 +62,7 @@ const isSamePayment: Test = ({ monthlyPayment: told = 0 }, { monthlyPayment = 0 
 
 /** From the surest sign to the weakest. Four digits alone may be those of a stranger's account. */
 const SIGNS: readonly Test[] = [
+  (known, account) => isSameEntry(known, account) && sharesOwner(known, account),
   (known, account) => hasSameNumber(known, account) && isSameCreditor(known, account),
   (known, account) => hasSameNumber(known, account) && sharesOwner(known, account),
   (known, account) => mayBeSame(known, account) && isSameKind(known.type, account.type),
@@ -80,7 +93,10 @@ export function jointAccounts<Owner, Account extends Debt<Owner>>(accounts: read
   const joined: Account[] = [];
   for (const account of accounts) {
     const index = joined.findIndex(
-      (other) => !sharesOwner(other, account) && hasSameNumber(other, account) && isSameCreditor(other, account),
+      (other) =>
+        !sharesOwner(other, account) &&
+        isSameCreditor(other, account) &&
+        (hasSameNumber(other, account) || (isSameEntry(other, account) && other.balance === account.balance)),
     );
     const other = joined[index];
     if (other) joined[index] = { ...other, borrowerIds: [...other.borrowerIds, ...account.borrowerIds] };

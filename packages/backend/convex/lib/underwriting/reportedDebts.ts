@@ -1,20 +1,26 @@
 import { countedPayment } from "@velto/loan/debts/debt-kinds";
 import { jointAccounts, knownDebts } from "@velto/loan/debts/reported-accounts";
+import { present } from "@velto/utils/present";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import type { CreditReport } from "../../partners/credit";
 import { liabilitiesOf } from "../loan/liabilities";
 
+interface Report extends Pick<CreditReport, "tradelines"> {
+  /** When it was first issued. */
+  at: number;
+  /** The people of the order in its order, null for whoever isn't on the loan any more or isn't named in the report. */
+  ordered: readonly (Id<"loanPeople"> | null)[];
+}
+
 /**
  * Adds the accounts of a report that the loan doesn't know yet. What somebody has entered or corrected is better known
- * than the report's, and stays. `ordered` are the people of the order in its order, null for whoever isn't on the loan
- * any more or isn't named in the report.
+ * than the report's, and stays. What an earlier report said doesn't: by now more may be owed.
  */
 export async function addReportedDebts(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
-  tradelines: CreditReport["tradelines"],
-  ordered: readonly (Id<"loanPeople"> | null)[],
+  { tradelines, at, ordered }: Report,
 ): Promise<void> {
   const accounts = jointAccounts(
     tradelines.flatMap(({ borrower, ...account }) => {
@@ -25,14 +31,24 @@ export async function addReportedDebts(
   const known = knownDebts(await liabilitiesOf(ctx, loan._id), accounts);
   for (const [index, account] of accounts.entries()) {
     const reportedAs = account.accountId ?? "";
+    const { balance, highLimit } = account;
+    // Some report no payment once nothing is owed.
+    const monthlyPayment = countedPayment(account) ?? (balance === 0 ? 0 : undefined);
+    const amounts = present({ balance, highLimit, monthlyPayment });
     const debt = known[index];
     if (debt) {
       const borrowerIds = [...new Set([...debt.borrowerIds, ...account.borrowerIds])];
-      await ctx.db.patch(debt._id, { reportedAs, borrowerIds });
+      const isNews = !debt.reported || debt.reported.at <= at;
+      await ctx.db.patch(debt._id, {
+        reportedAs,
+        borrowerIds,
+        ...(isNews && { ...untouched(debt, amounts), reported: { ...debt.reported, ...amounts, at } }),
+      });
     } else
       await ctx.db.insert("loanLiabilities", {
         ...account,
-        monthlyPayment: countedPayment(account),
+        ...amounts,
+        reported: { ...amounts, at },
         reportedAs,
         orgId: loan.orgId,
         loanId: loan._id,
@@ -40,3 +56,14 @@ export async function addReportedDebts(
       });
   }
 }
+
+type Amounts = Pick<Doc<"loanLiabilities">, "balance" | "highLimit" | "monthlyPayment">;
+
+/** The new amounts in place of which still stands what the report before said. */
+const untouched = (debt: Doc<"loanLiabilities">, amounts: Amounts): Amounts =>
+  Object.fromEntries(
+    Object.entries(amounts).filter(([name]) => {
+      const field = name as keyof Amounts;
+      return debt.reported !== undefined && debt[field] === debt.reported[field];
+    }),
+  );
