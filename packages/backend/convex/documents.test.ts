@@ -448,4 +448,6 @@ test("a paper that is fine is reviewed with a press, and without an officer an a
   });
   await end();
   expect((await entries()).at(-1)).toMatchObject({ stage: "ready", needsMyReview: false, mayEndReview: false });
+  await pia.mutation(api.documentReviewThreads.markReviewed, { ...route, entryId, isTakenBack: true });
+  expect((await entries()).at(-1)).toMatchObject({ stage: "needs_review", needsMyReview: true });
 });
