@@ -34,6 +34,8 @@ export default defineConfig({
   },
   test: {
     isolate: false,
+    // Of each kind, side by side: half of them wait for a page or for programs.
+    maxWorkers: "50%",
     // Long enough for a busy machine; a test that hangs still ends.
     testTimeout: 60_000,
     hookTimeout: 60_000,
@@ -45,7 +47,6 @@ export default defineConfig({
         test: {
           name: "node",
           include: ["{packages,web,src,server,scripts}/**/*.test.ts"],
-          maxWorkers: "75%",
           // Files share a process: what functions find in it mustn't depend on which file came first.
           env: {
             SEAL_KEY: "5e".repeat(32),
@@ -65,9 +66,6 @@ export default defineConfig({
           setupFiles: ["web/testing/patience.ts", "web/testing/setup.ts"],
           // A busy machine may swallow a frame or a press. What is wrong fails twice.
           retry: 1,
-          // Each page loads the whole kit by itself: more of them take longer together.
-          maxWorkers: 3,
-          sequence: { groupOrder: 1 },
           browser: {
             enabled: true,
             headless: true,
@@ -86,10 +84,8 @@ export default defineConfig({
           name: "e2e",
           include: ["e2e/**/*.test.ts"],
           retry: 1,
-          maxWorkers: 3,
           testTimeout: 180_000,
           hookTimeout: 180_000,
-          sequence: { groupOrder: 1 },
         },
       },
     ],

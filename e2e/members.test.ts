@@ -73,6 +73,42 @@ test("an event shows while the window is closed, and a click opens what it is ab
   await workspace.getByRole("link", { name: "Home" }).click();
 }, 60_000);
 
+test("a borrower is called from their loan; the floating window ends the call, and the loan remembers it", async () => {
+  const workspace = await program.window("index.html");
+  await workspace.getByRole("link", { name: "Camila Ortuzar" }).first().click();
+  await workspace.getByRole("button", { name: "Call primary borrower" }).click();
+  await workspace.getByRole("button", { name: "Call controls for Camila Ortuzar — Connected" }).waitFor();
+
+  const call = await program.window("call.html");
+  await call.getByText("Camila Ortuzar").waitFor();
+  await call.getByRole("button", { name: "Hang Up" }).click({ noWaitAfter: true });
+  await workspace.getByRole("button", { name: "Call primary borrower" }).waitFor();
+  await workspace.getByText("called Camila Ortuzar · now").waitFor();
+  expect(await workspace.getByRole("button", { name: /^Call controls/ }).count()).toBe(0);
+});
+
+test("a change that the agent proposes waits for consent, also when the window starts anew", async () => {
+  const workspace = await program.window("index.html");
+  const chats = workspace.locator('a[href="/chat"]').first();
+  await chats.click();
+  await workspace.getByRole("textbox", { name: "Message", exact: true }).click();
+  // In the place of the draft that was left there.
+  await workspace.keyboard.press("Control+A");
+  await workspace.keyboard.insertText("Choose 6.25 for LAK-030");
+  await workspace.keyboard.press("Enter");
+  const approve = workspace.getByRole("button", { name: "Approve" });
+  await approve.waitFor();
+
+  await workspace.reload();
+  await chats.click();
+  await workspace.getByRole("link", { name: "Choose 6.25 for LAK-030" }).first().click();
+  await approve.click();
+  // Screen readers are told of it in a place of its own.
+  await workspace.getByText("has a rate of 6.25% now.").first().waitFor();
+  expect(await approve.count()).toBe(0);
+  await workspace.getByRole("link", { name: "Home" }).click();
+});
+
 test("a colleague's new role counts at once, and a removed one is out", async () => {
   const admin = await program.window("index.html");
   const colleague = await program.colleague();
