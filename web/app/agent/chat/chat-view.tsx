@@ -243,7 +243,11 @@ function OpenRequest({ part }: { part: AgentToolPart }) {
     if (field === document.activeElement && chatComposerText(composerValue).trim() === "")
       row.current?.querySelector("input")?.focus({ preventScroll: true });
   });
-  useEffect(() => goToAnswer(), []);
+  // A transcript that is still opening can't have the focus.
+  const { pending } = useMessageScroller();
+  useEffect(() => {
+    if (!pending) goToAnswer();
+  }, [pending]);
   // It stays until the agent confirms the answer; a second one would be refused.
   const [isAnswered, setIsAnswered] = useState(false);
   const answer = async (responses: AgentInputResponse[]) => {
