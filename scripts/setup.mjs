@@ -41,12 +41,12 @@ export function refuseRoot() {
  * Runs a program to its end. Whoever ends this one meanwhile has to wait for it: work on half a folder that goes on
  * unseen is in the next start's way. `step` names it for people. With a sentence for its `failure` it stays silent unless
  * it fails. No `minutes`: it may take as long as it likes. `insist` on programs that go on to their end when they are
- * asked to stop once.
+ * asked to stop once, and on a `family` where others go on that it has started.
  */
 export async function run(
   step,
   [command, ...args],
-  { env = process.env, minutes = 20, failure, shell = false, insist = false } = {},
+  { env = process.env, minutes = 20, failure, shell = false, insist = false, family = false } = {},
 ) {
   const quiet = failure !== undefined;
   const child = spawn(command, args, {
@@ -57,21 +57,26 @@ export async function run(
     // A group of its own: Ctrl+C reaches this script alone, and the program once, through it.
     detached: process.platform !== "win32",
   });
+  const end = (signal) => {
+    if (!family || process.platform === "win32") child.kill(signal);
+    // A polite question may stay without an answer.
+    else if (child.pid && child.exitCode === null) process.kill(-child.pid, "SIGTERM");
+  };
   let output = "";
   for (const stream of [child.stdout, child.stderr]) stream?.on("data", (chunk) => (output += chunk));
   let stopping = false;
   const stop = (signal) => {
     if (!stopping) console.error(`Stopping: ${step}…`);
     stopping = true;
-    child.kill(signal);
-    if (insist) setTimeout(() => child.kill(signal), 500).unref();
+    end(signal);
+    if (insist) setTimeout(() => end(signal), 500).unref();
   };
   const signals = ["SIGINT", "SIGTERM", "SIGHUP"];
   for (const signal of signals) process.on(signal, stop);
   let late = false;
   const giveUp = () => {
     late = true;
-    child.kill("SIGTERM");
+    end("SIGTERM");
     setTimeout(() => child.kill("SIGKILL"), 10_000).unref();
   };
   const limit = minutes && setTimeout(giveUp, minutes * 60_000);
