@@ -35,7 +35,7 @@ export default defineConfig({
   test: {
     isolate: false,
     // Of each kind, side by side: half of them wait for a page or for programs.
-    maxWorkers: "50%",
+    maxWorkers: "75%",
     // Long enough for a busy machine; a test that hangs still ends.
     testTimeout: 60_000,
     hookTimeout: 60_000,
