@@ -18,6 +18,8 @@ beforeEach(async () => {
   if (window.innerWidth !== innerWidth || window.innerHeight !== innerHeight)
     await page.viewport(innerWidth, innerHeight);
   window.scrollTo(0, 0);
+  // Letters that were typed a moment ago would make a word of the first one here, and no key of the page.
+  document.body.dispatchEvent(new PointerEvent("pointerdown", { bubbles: true }));
   // Left where the next test draws something, the pointer would hover over that without having moved.
   if (document.documentElement.matches(":hover")) await commands.takePointerAway();
 });
