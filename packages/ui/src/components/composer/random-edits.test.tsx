@@ -96,9 +96,9 @@ it("holds exactly what was typed, deleted, pasted and mentioned, also after undo
 
   const random = dice(20).below;
   const model = new Model();
-  const press = async (key: string, count = 1) => {
-    for (; count > 0; count--) await userEvent.keyboard(key);
-  };
+  const press = (key: string) => userEvent.keyboard(key);
+  const undo = (count: number) => press(`{Control>}${"z".repeat(count)}{/Control}`);
+  const redo = (count: number) => press(`{Control>}{Shift>}${"z".repeat(count)}{/Shift}{/Control}`);
   const paste = (text: string) => {
     const clipboardData = new DataTransfer();
     clipboardData.setData("text/plain", text);
@@ -145,8 +145,8 @@ it("holds exactly what was typed, deleted, pasted and mentioned, also after undo
       return `mentioning ${label}`;
     }
     const count = 1 + random(6);
-    await press("{Control>}z{/Control}", count);
-    await press("{Control>}{Shift>}z{/Shift}{/Control}", count);
+    await undo(count);
+    await redo(count);
     model.follow(readSelection(field)!);
     return `${count} times undo and redo`;
   }
@@ -158,9 +158,8 @@ it("holds exactly what was typed, deleted, pasted and mentioned, also after undo
     );
     expect(readValue(field)).toEqual(value);
   }
-  let undone = 0;
-  for (; value.length > 0 && undone < STEPS; undone++) await press("{Control>}z{/Control}");
+  await undo(STEPS);
   expect(value).toEqual([]);
-  await press("{Control>}y{/Control}", undone);
+  await press(`{Control>}${"y".repeat(STEPS)}{/Control}`);
   expect(getComposerText(value)).toBe(model.state().text);
 }, 120_000);
