@@ -25,10 +25,17 @@ const TOKEN = "[data-composer-token]";
 const isTextarea = (field: Node): field is HTMLTextAreaElement => field instanceof HTMLTextAreaElement;
 const isBlock = (node: Node | null) => node !== null && /^(DIV|P)$/.test(node.nodeName);
 
+/** What was read of a token, which never changes: each key asks for all of them several times. */
+const tokens = new WeakMap<HTMLElement, ComposerTokenPart>();
+
 function readToken(element: HTMLElement): ComposerTokenPart | undefined {
+  const known = tokens.get(element);
+  if (known) return known;
   const { composerToken: type, id = "", label = "", trigger = "@", kind } = element.dataset;
   if (type !== "mention" && type !== "action") return;
-  return { type, id, label, trigger, ...(kind && { kind }) };
+  const token = { type, id, label, trigger, ...(kind && { kind }) } as const;
+  tokens.set(element, token);
+  return token;
 }
 
 export const readTokenElement = (element: HTMLElement | null): ComposerTokenPart | undefined =>

@@ -47,6 +47,7 @@ export function normalizeValue(value: ComposerValue): ComposerPart[] {
 }
 
 function equalPart(left: ComposerPart, right: ComposerPart | undefined): boolean {
+  if (left === right) return true;
   if (left.type === "text") return right?.type === "text" && left.text === right.text;
   return (
     left.type === right?.type &&
