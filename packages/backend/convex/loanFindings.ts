@@ -11,6 +11,7 @@ import { findCaller } from "./lib/caller";
 import { openUnderwritingLogin } from "./lib/connections/underwritingLogins";
 import { fail } from "./lib/errors";
 import { confirmFile, fileUrl, issueFile, takeFile } from "./lib/files/files";
+import { unseal } from "./lib/files/seal";
 import {
   internalAction,
   internalMutation,
@@ -23,6 +24,7 @@ import { byCaller, recordActivity } from "./lib/loan/activity";
 import { followProgram } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { openLoanFile } from "./lib/loan/loanFile";
+import { peopleOf } from "./lib/loan/loanPeople";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { onePage } from "./lib/paging";
 import { refuseLate, vPlacedAt } from "./lib/placedAt";
@@ -316,22 +318,37 @@ export const bringIn = memberAction({
   right: "staff",
   args: vReport,
   handler: async (ctx, report): Promise<Id<"ausFindings">> => {
-    const storageId: Id<"_storage"> | null = await ctx.runQuery(internal.loanFindings.findData, report);
-    const file = storageId && (await ctx.storage.get(storageId));
-    const found = file ? readFindings(await file.text()) : {};
+    const data: FoundData | null = await ctx.runQuery(internal.loanFindings.findData, report);
+    const file = data && (await ctx.storage.get(data.storageId));
+    if (!file) return ctx.runMutation(internal.loanFindings.keepReport, report);
+    const found = readFindings(await file.text(), report.provider);
     if (!found) fail("No findings can be read in this file. Choose their PDF instead.");
-    return ctx.runMutation(internal.loanFindings.keepReport, { ...report, ...present(found) });
+    const { taxNumbers, provider = report.provider, ...findings } = found;
+    // The next run would go on with their case, and write this loan over it.
+    const own = data.taxNumbersSealed.map((sealed) => unseal(sealed, data.orgId).replaceAll(/\D/g, ""));
+    if (taxNumbers.length > 0 && own.length > 0 && !taxNumbers.some((number) => own.includes(number)))
+      fail("These findings are about somebody who isn't on this loan.");
+    return ctx.runMutation(internal.loanFindings.keepReport, { ...report, provider, ...present(findings) });
   },
 });
 
-/** The upload that can be read: a PDF is for people. */
+interface FoundData {
+  storageId: Id<"_storage">;
+  orgId: Id<"organizations">;
+  taxNumbersSealed: string[];
+}
+
+/** The upload that can be read, and whom it should be about: a PDF is for people. */
 export const findData = internalQuery({
   args: vReport,
-  handler: async (baseCtx, { loanKey, storageKey }): Promise<Id<"_storage"> | null> => {
+  handler: async (baseCtx, { loanKey, storageKey }): Promise<FoundData | null> => {
     const ctx = { ...baseCtx, caller: await findCaller(baseCtx) };
-    await loanByKey(ctx, loanKey);
-    const file = await takeFile(ctx, storageKey, "findings");
-    return file.contentType === "application/pdf" ? null : (file.storageId ?? null);
+    const { _id: loanId, orgId } = await loanByKey(ctx, loanKey);
+    const { storageId, contentType } = await takeFile(ctx, storageKey, "findings");
+    if (contentType === "application/pdf" || !storageId) return null;
+    const people = await peopleOf(ctx, loanId);
+    const taxNumbersSealed = people.flatMap(({ taxpayerIdentifier: number }) => number?.valueSealed || []);
+    return { storageId, orgId, taxNumbersSealed };
   },
 });
 

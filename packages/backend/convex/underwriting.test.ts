@@ -607,10 +607,15 @@ test("findings that were run elsewhere come in as the file that the service give
     await loan.nora.mutation(api.loanFindings.syncMetadata, { key: uploaded });
     return uploaded;
   };
-  const key = await upload(content);
+  const person = (number: string) =>
+    `<TAXPAYER_IDENTIFIER><TaxpayerIdentifierType>SocialSecurityNumber</TaxpayerIdentifierType><TaxpayerIdentifierValue>${number}</TaxpayerIdentifierValue></TAXPAYER_IDENTIFIER>`;
+  const naming = (number: string) => content.replace("</Findings>", `${person(number)}$&`);
+  const key = await upload(naming("900456123"));
   const report = { ...loan.route, provider: "freddie-mac" as const, storageKey: key, title: "DU.xml" };
   await loan.nora.action(api.loanFindings.bringIn, report);
   await expect(loan.nora.action(api.loanFindings.bringIn, report)).rejects.toThrow("imported already");
+  const strangers = { ...report, storageKey: await upload(naming("900454418")) };
+  await expect(loan.nora.action(api.loanFindings.bringIn, strangers)).rejects.toThrow("isn't on this loan");
   const other = { ...report, storageKey: await upload("<MESSAGE><DEAL_SETS/></MESSAGE>") };
   await expect(loan.nora.action(api.loanFindings.bringIn, other)).rejects.toThrow("No findings can be read");
   expect(await loan.findings()).toHaveLength(2);

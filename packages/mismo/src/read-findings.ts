@@ -1,31 +1,57 @@
 import { withoutPapers } from "./limits";
-import { textBelow } from "./values";
+import { factsOf, recordsBelow, xmlString } from "./values";
 import { parseXml, type XmlRecord } from "./xml";
 
-export interface ReportedFindings {
-  provider: "fannie-mae" | "freddie-mac" | undefined;
+type Provider = "fannie-mae" | "freddie-mac";
+
+interface SystemFindings {
+  provider: Provider | undefined;
   decision: string | undefined;
   caseIdentifier: string | undefined;
 }
 
-const SYSTEMS: Readonly<Record<string, ReportedFindings["provider"]>> = {
+export interface ReportedFindings extends SystemFindings {
+  /** Of the people whom the file names, in digits. */
+  taxNumbers: string[];
+}
+
+const SYSTEMS: Readonly<Record<string, Provider>> = {
   DesktopUnderwriter: "fannie-mae",
   LoanProspector: "freddie-mac",
   LoanProductAdvisor: "freddie-mac",
 };
 
+const PERSONAL_NUMBERS = ["SocialSecurityNumber", "IndividualTaxpayerIdentificationNumber"];
+
 /** What an agency has decided, as its data file says it; nothing for a file that says nothing of it. */
-export function readFindings(xml: string): ReportedFindings | undefined {
+export function readFindings(xml: string, asked: Provider): ReportedFindings | undefined {
   let source: XmlRecord;
   try {
     source = parseXml(withoutPapers(xml));
   } catch {
     return undefined;
   }
-  const findings = {
-    provider: SYSTEMS[textBelow(source, "AutomatedUnderwritingSystemType") ?? ""],
-    decision: textBelow(source, "AutomatedUnderwritingRecommendationDescription"),
-    caseIdentifier: textBelow(source, "AutomatedUnderwritingCaseIdentifier"),
+  const systems = recordsBelow(source, "AUTOMATED_UNDERWRITING")
+    .map((system): SystemFindings => ({
+      provider: SYSTEMS[xmlString(system.AutomatedUnderwritingSystemType) ?? ""],
+      decision: xmlString(system.AutomatedUnderwritingRecommendationDescription),
+      caseIdentifier: xmlString(system.AutomatedUnderwritingCaseIdentifier),
+    }))
+    .filter((system) => Object.values(system).some(Boolean));
+  // Loan files tell what both agencies have said, and of each of their runs.
+  const own = systems.filter(({ provider }) => provider === asked);
+  const [first, ...others] = own.length > 0 ? own : systems;
+  if (!first) return undefined;
+  const common = <Field extends keyof SystemFindings>(field: Field): SystemFindings[Field] | undefined =>
+    others.every((other) => other[field] === first[field]) ? first[field] : undefined;
+  return {
+    provider: common("provider"),
+    decision: common("decision"),
+    caseIdentifier: common("caseIdentifier"),
+    taxNumbers: factsOf(recordsBelow(source, "TAXPAYER_IDENTIFIER"), (identifier) =>
+      PERSONAL_NUMBERS.includes(xmlString(identifier.TaxpayerIdentifierType) ?? "")
+        ? xmlString(identifier.TaxpayerIdentifierValue)?.replaceAll(/\D/g, "")
+        : undefined,
+    ),
   };
-  return Object.values(findings).some(Boolean) ? findings : undefined;
 }

@@ -107,11 +107,13 @@ export function sumBelow(element: Value, name: string): number | undefined {
   );
 }
 
-/** The first text of an element of this name, wherever it stands. */
-export function textBelow(element: Value, name: string): string | undefined {
-  if (Array.isArray(element)) return factsOf(element, (item) => textBelow(item, name))[0];
-  if (!isRecord(element)) return undefined;
-  return xmlString(element[name]) ?? factsOf(Object.values(element), (value: Value) => textBelow(value, name))[0];
+/** The elements of a name, wherever they stand. */
+export function recordsBelow(element: Value, name: string): XmlRecord[] {
+  if (Array.isArray(element)) return element.flatMap((item) => recordsBelow(item, name));
+  if (!isRecord(element)) return [];
+  return Object.entries(element).flatMap(([key, value]) =>
+    key === name ? asXmlArray(value).filter(isRecord) : recordsBelow(value, name),
+  );
 }
 
 function sumOf(numbers: readonly (number | undefined)[]): number | undefined {
