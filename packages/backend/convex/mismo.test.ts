@@ -140,6 +140,16 @@ test("everything in a file is stored with the new loan", async () => {
   });
 });
 
+test.each([
+  ["a home on wheels", "SiteBuilt", "MobileHome", "manufactured"],
+  ["a house or a duplex", "<FinancedUnitCount>1</FinancedUnitCount>", "", undefined],
+])("%s isn't taken for a plain house", async (_, facts, others, propertyType) => {
+  const { backend, importFile } = await company();
+  await importFile(purchase.replace(facts, others));
+  const home = await backend.run((ctx) => ctx.db.query("loanProperties").first());
+  expect(home?.propertyType).toBe(propertyType);
+});
+
 test("what the payment depends on is stored", async () => {
   const { backend, importFile } = await company();
   const proposed = (type: string, amount: number) =>

@@ -30,10 +30,19 @@ const PROPERTY_TYPES = {
 const importedUsage = ({ currentUsageType, usageType = currentUsageType }: Property) =>
   known(PROPERTY_USAGE_TYPES, usageType === "Investor" ? "Investment" : usageType);
 
+/**
+ * Of two descriptions that disagree, the plain type holds, but for a home that moves on wheels. A plain house is also what
+ * stands for nothing said: without its number of units it might be a duplex, and somebody has to choose.
+ */
+function propertyTypeOf(property: Property, described: ClassifiedPropertyType | undefined) {
+  const plain = PROPERTY_TYPES[property.propertyType];
+  return plain === "singleFamily" || described === "manufactured" ? described : plain;
+}
+
 export function importedProperty(property: Property): NewProperty {
   const { state = "" } = property;
-  const propertyType = PROPERTY_TYPES[property.propertyType];
   const classification = classificationOf(property);
+  const propertyType = propertyTypeOf(property, classification?.type);
   return {
     streetAddress: property.streetAddress ?? "",
     unitNumber: property.unitNumber,
@@ -43,7 +52,6 @@ export function importedProperty(property: Property): NewProperty {
     countryCode: property.countryCode,
     county: countyOf(property),
     propertyType,
-    // Of two descriptions that disagree, the plain type holds.
     classification: classification?.type === propertyType ? classification : undefined,
     usageType: importedUsage(property),
     acquisitionDate: month(property.acquisitionDate),
