@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
+import { noticeAge } from "./migrations/noticeAge";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
@@ -111,9 +112,15 @@ async function evening() {
   await enroll("Leo", LEO, 12, "Rates");
   await pass(10 * MINUTE);
   /** As a copy of the data is brought back: the platform's own list isn't in it, and new rows have other ids than before. */
-  const bringBack = (times: number, at = Date.now()) =>
+  const bringBack = (times: number, at?: number) =>
     backend.run(async (ctx) => {
-      await ctx.db.replace((await ctx.db.query("watch").first())!._id, { at, isCopy: true });
+      const watch = (await ctx.db.query("watch").first())!;
+      if (at) await ctx.db.replace(watch._id, { at, isCopy: true });
+      else {
+        // It was made by a version that didn't watch.
+        await ctx.db.delete(watch._id);
+        for (const run of await ctx.db.query("sequenceRuns").collect()) await noticeAge.change(run, ctx);
+      }
       for (let time = 0; time < times; time += 1)
         await ctx.db.insert("migrations", { name: "", cursor: null, isDone: true });
       for (const { _id, state } of await ctx.db.system.query("_scheduled_functions").collect())

@@ -315,6 +315,7 @@ import type * as migrations_migration from "../migrations/migration.js";
 import type * as migrations_moveNumbers from "../migrations/moveNumbers.js";
 import type * as migrations_nameDialHolders from "../migrations/nameDialHolders.js";
 import type * as migrations_nameHouses from "../migrations/nameHouses.js";
+import type * as migrations_noticeAge from "../migrations/noticeAge.js";
 import type * as migrations_ownContacts from "../migrations/ownContacts.js";
 import type * as migrations_restorePropertyValues from "../migrations/restorePropertyValues.js";
 import type * as migrations_resumeSetUps from "../migrations/resumeSetUps.js";
@@ -754,6 +755,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/moveNumbers": typeof migrations_moveNumbers;
   "migrations/nameDialHolders": typeof migrations_nameDialHolders;
   "migrations/nameHouses": typeof migrations_nameHouses;
+  "migrations/noticeAge": typeof migrations_noticeAge;
   "migrations/ownContacts": typeof migrations_ownContacts;
   "migrations/restorePropertyValues": typeof migrations_restorePropertyValues;
   "migrations/resumeSetUps": typeof migrations_resumeSetUps;

@@ -44,6 +44,7 @@ import {
 import { moveHomeCosts, nameHouses } from "./nameHouses";
 import { nameDialHolders } from "./nameDialHolders";
 import { restorePropertyValues } from "./restorePropertyValues";
+import { noticeAge } from "./noticeAge";
 import { resumeSetUps } from "./resumeSetUps";
 import { unnameStrangers } from "./unnameStrangers";
 
@@ -96,4 +97,5 @@ export const migrations: Record<string, Migration> = {
   fillSearchTexts,
   forgetLeadNames,
   keepAgreedQuotes,
+  noticeAge,
 };
