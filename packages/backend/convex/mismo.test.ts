@@ -508,7 +508,7 @@ test("facts that no table takes don't keep the rest from being stored", async ()
 });
 
 test("a refused file leaves nothing behind", async () => {
-  const { backend, one, importFile } = await company();
+  const { backend, importFile } = await company();
   const { leadSourceId: foreign } = await addOrganization(backend, "two", {});
   await expect(importFile("Dear lender")).rejects.toThrow("Invalid XML on line 1. Check the file & try again.");
   await expect(importFile(purchase + "<!-- -->".repeat(700_000))).rejects.toThrow("Choose a file of up to 5 MB.");
@@ -522,9 +522,9 @@ test("a refused file leaves nothing behind", async () => {
   const left = await backend.run(async (ctx) => [
     ...(await ctx.db.query("newLoans").collect()),
     ...(await ctx.db.query("contacts").collect()),
+    ...(await ctx.db.query("loanNumbers").collect()),
   ]);
   expect(left).toEqual([]);
-  expect(one.team.nextLoanNumber).toBe((await backend.run((ctx) => ctx.db.get(one.team._id)))!.nextLoanNumber);
 });
 
 const others = (name: string) =>

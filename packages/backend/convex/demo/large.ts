@@ -3,6 +3,7 @@ import type { MutationCtx } from "../_generated/server";
 import { recordActivity } from "../lib/loan/activity";
 import { type CreatedLoan, createLoan } from "../lib/loan/createLoan";
 import { createEmployment } from "../lib/loan/employments";
+import { skipLoanNumbers } from "../lib/loan/loanNumbers";
 import { leadSourceBySlug } from "../lib/organization/leadSources";
 import { teamByIdentifier } from "../lib/organization/teams";
 import type { NewPerson } from "../lib/loan/loanPeople";
@@ -43,8 +44,7 @@ export async function arrangeLargeTeams(ctx: MutationCtx, orgId: Id<"organizatio
     if (team && !joined) await ctx.db.insert("teamMembers", { orgId, teamId: team._id, membershipId: officer._id });
   }
   const next = FIRST_NUMBER + LARGE_LOANS / TEAMS.length;
-  for (const team of teams)
-    if (team && team.nextLoanNumber < next) await ctx.db.patch(team._id, { nextLoanNumber: next });
+  for (const team of teams) if (team) await skipLoanNumbers(ctx, team._id, next);
 }
 
 /** The loans from one position on; nothing when they are there already. */

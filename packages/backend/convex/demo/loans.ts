@@ -5,6 +5,7 @@ import { type CreatedLoan, createLoan, FIRST_SCENARIO, type NewProperty } from "
 import { parseLoanKey, storedLoanNumber } from "@velto/loan/loan-key";
 import { leadSourceBySlug } from "../lib/organization/leadSources";
 import { teamByIdentifier } from "../lib/organization/teams";
+import { skipLoanNumbers } from "../lib/loan/loanNumbers";
 import { insertPerson, type NewPerson } from "../lib/loan/loanPeople";
 import { sealedTaxNumber } from "../lib/loan/taxNumber";
 import { LOAN_STAGE_LABELS, LOAN_STAGES } from "@velto/loan/loan-lifecycle";
@@ -204,6 +205,6 @@ async function leaveRoomForNumbers(ctx: MutationCtx, orgId: Id<"organizations">)
   }
   for (const [identifier, number] of highest) {
     const team = await teamByIdentifier(ctx, orgId, identifier);
-    if (team && team.nextLoanNumber <= number) await ctx.db.patch(team._id, { nextLoanNumber: number + 1 });
+    if (team) await skipLoanNumbers(ctx, team._id, number + 1);
   }
 }

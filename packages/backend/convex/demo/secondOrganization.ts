@@ -28,7 +28,6 @@ export async function furnishSecondOrganization(
     identifier: "HOL",
     name: "Hollow Road",
     icon: { type: "emoji", value: "🌿" },
-    nextLoanNumber: 1,
   });
   await ctx.db.insert("teamMembers", { orgId, teamId: secondId, membershipId: admin._id });
   const leadSourceId = await insertLeadSource(ctx, { ...WEBSITE, orgId, defaultTeamId: first._id });

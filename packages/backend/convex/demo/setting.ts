@@ -69,7 +69,7 @@ async function arrangeTeams(ctx: MutationCtx, { _id: orgId, name }: Doc<"organiz
     if (await teamByIdentifier(ctx, orgId, fields.identifier)) continue;
     const known = index === 0 ? untouched?._id : undefined;
     if (known) await ctx.db.patch(known, fields);
-    const teamId = known ?? (await ctx.db.insert("teams", { ...fields, orgId, nextLoanNumber: 1 }));
+    const teamId = known ?? (await ctx.db.insert("teams", { ...fields, orgId }));
     for (const each of names) {
       const membershipId = members.get(each)?._id;
       if (membershipId) await ctx.db.insert("teamMembers", { orgId, teamId, membershipId });

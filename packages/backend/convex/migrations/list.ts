@@ -32,6 +32,7 @@ import { keepTurns } from "./keepTurns";
 import { markLongEvents } from "./markLongEvents";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
+import { moveLoanNumbers } from "./moveLoanNumbers";
 import {
   contactsWithoutWords,
   participantsOfLoans,
@@ -98,4 +99,5 @@ export const migrations: Record<string, Migration> = {
   forgetLeadNames,
   keepAgreedQuotes,
   noticeAge,
+  moveLoanNumbers,
 };

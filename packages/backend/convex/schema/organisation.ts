@@ -102,8 +102,10 @@ export const organisationTables = {
       v.object({ type: v.literal("emoji"), value: v.string() }),
       v.object({ type: v.literal("icon"), title: v.string(), color: v.string() }),
     ),
-    nextLoanNumber: v.number(),
   }).index("by_orgId_identifier", ["orgId", "identifier"]),
+
+  /** The number that the next loan of a team gets. */
+  loanNumbers: defineTable({ teamId: v.id("teams"), next: v.number() }).index("by_teamId", ["teamId"]),
 
   teamMembers: defineTable({ orgId: vOrgId, teamId: v.id("teams"), membershipId: vMembershipId })
     .index("by_teamId", ["teamId"])

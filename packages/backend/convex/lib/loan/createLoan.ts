@@ -6,6 +6,7 @@ import { recordActivity } from "./activity";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { notify } from "../notifications/notify";
 import { canOpenLoan } from "./loanAccess";
+import { takeLoanNumber } from "./loanNumbers";
 import { insertPerson, type NewPerson } from "./loanPeople";
 import { located } from "./place";
 import { followAddress } from "./propertyTaxes";
@@ -107,14 +108,6 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
   if (!isTaxKnown) await followAddress(ctx, rows, property);
   if (!input.tellNobody) await announceLead(ctx, rows, key, input, property.state);
   return { ...rows, identifier: formatLoanKey(key) };
-}
-
-async function takeLoanNumber(ctx: MutationCtx, teamId: Id<"teams">): Promise<string> {
-  // Read anew: a batch hands over the same team for many loans.
-  const team = await ctx.db.get(teamId);
-  const next = team?.nextLoanNumber ?? 1;
-  await ctx.db.patch(teamId, { nextLoanNumber: next + 1 });
-  return String(next);
 }
 
 /** Tells the officer and all who are licensed where the property stands and may open the loan, except whoever made it. */

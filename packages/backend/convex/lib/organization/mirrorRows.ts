@@ -79,7 +79,6 @@ export async function mirrorOrganization(ctx: MutationCtx, authId: string, row: 
     identifier: teamIdentifierFor(row.name),
     name: row.name,
     icon: { type: "emoji", value: "🏠" },
-    nextLoanNumber: 1,
   });
 }
 
