@@ -4,7 +4,7 @@ import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { fail } from "./lib/errors";
-import { memberMutation, memberQuery } from "./lib/functions";
+import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { inventedLead } from "./lib/leads/inventedLead";
 import { leadsWith, takeBack } from "./lib/leads/takeBack";
 import { receiveLead } from "./lib/leads/receiveLead";
@@ -20,10 +20,14 @@ const { validator: vSource } = leadTables.leadProviders;
 /** More only stay when somebody has worked on each. */
 const TEST_LEADS = 10;
 
-const counted = async (ctx: QueryCtx, source: Doc<"leadProviders">) => ({
-  ...without(source, "apiKeyHash"),
-  count: (await countsOf(ctx, sourceScope(source._id))).all,
-});
+const sourcesOf = ({ db, caller }: MemberQueryCtx): Promise<Doc<"leadProviders">[]> =>
+  db
+    .query("leadProviders")
+    .withIndex("by_orgId_slug", (q) => q.eq("orgId", caller.organization._id))
+    .collect();
+
+const countOf = async (ctx: QueryCtx, source: Doc<"leadProviders">): Promise<number> =>
+  (await countsOf(ctx, sourceScope(source._id))).all;
 
 /** Newest first: the first one is what the create-loan wizard suggests. */
 export const list = memberQuery({
@@ -31,12 +35,21 @@ export const list = memberQuery({
   otherwise: [],
   args: {},
   handler: async (ctx) => {
-    const { db, caller } = ctx;
-    const sources = await db
-      .query("leadProviders")
-      .withIndex("by_orgId_slug", (q) => q.eq("orgId", caller.organization._id))
-      .collect();
-    return Promise.all(sources.sort((a, b) => b._creationTime - a._creationTime).map((source) => counted(ctx, source)));
+    const sources = await sourcesOf(ctx);
+    return sources.sort((a, b) => b._creationTime - a._creationTime).map((source) => without(source, "apiKeyHash"));
+  },
+});
+
+/** Their loans, by source. Apart from the sources, which every window follows: each new lead would send them out anew. */
+export const counts = memberQuery({
+  right: "staff",
+  otherwise: {},
+  args: {},
+  handler: async (ctx): Promise<Record<string, number>> => {
+    const sources = await sourcesOf(ctx);
+    return Object.fromEntries(
+      await Promise.all(sources.map(async (source) => [source._id, await countOf(ctx, source)] as const)),
+    );
   },
 });
 
@@ -46,8 +59,7 @@ export const getBySlug = memberQuery({
   handler: async (ctx, { slug }) => {
     const source = await leadSourceBySlug(ctx, ctx.caller.organization._id, slug);
     if (!source) fail("Lead source not found.");
-    const { count, ...leadProvider } = await counted(ctx, source);
-    return { leadProvider, count };
+    return { leadProvider: without(source, "apiKeyHash"), count: await countOf(ctx, source) };
   },
 });
 

@@ -298,11 +298,32 @@ test("stored counts equal the lists after any changes", async () => {
       closed: await length("closed"),
     });
   }
-  const [source] = await company.as("Nora").query(api.leadProviders.list, {});
+  const counts = await company.as("Nora").query(api.leadProviders.counts, {});
   const withSource = await backend.run(
     async (ctx) => (await ctx.db.query("newLoans").collect()).filter((loan) => loan.acquisition).length,
   );
-  expect(source?.count).toBe(withSource);
+  expect(counts).toEqual({ [company.leadSourceId]: withSource });
+});
+
+test("a new loan changes no row that every window of the company reads", async () => {
+  const backend = startBackend();
+  const { leadSourceId, team, as } = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
+  const shared = [
+    "organizations",
+    "organizationMemberships",
+    "users",
+    "teams",
+    "teamMembers",
+    "leadProviders",
+  ] as const;
+  const read = () => backend.run((ctx) => Promise.all(shared.map((table) => ctx.db.query(table).collect())));
+  const before = await read();
+  const person = { email: "", firstName: "Ada", lastName: "Thornquist", mobilePhone: "" };
+  const address = { addressLine1: "1 Larkfield Ave", city: "Norfolk", postalCode: "23510", stateCode: "va" };
+  const create = () => as("Nora").mutation(api.loans.create, { leadSourceId, person, address });
+  const keys = [(await create()).identifier, (await create()).identifier];
+  expect(keys).toEqual([1, 2].map((number) => `${team.identifier}-${String(number).padStart(3, "0")}`));
+  expect(await read()).toEqual(before);
 });
 
 test("lists and searches show what was written to people, property and terms", async () => {

@@ -24,6 +24,7 @@ const wordInitials = (name: string): string =>
 
 export function SettingsLeadSourcesPageClient() {
   const sources = useFastQuery(api.leadProviders.list);
+  const counts = useFastQuery(api.leadProviders.counts);
   return (
     <SettingsCardPanel>
       <SettingsCardList>
@@ -32,7 +33,7 @@ export function SettingsLeadSourcesPageClient() {
             Create a lead source to organize incoming leads.
           </SettingsCardRow>
         )}
-        {sources.map(({ _id, name, slug, color, count }) => (
+        {sources.map(({ _id, name, slug, color }) => (
           <SettingsCardRow key={_id} className="p-0 text-sm hover:bg-accent">
             <HoverLink
               href={`/settings/lead-sources/${slug}`}
@@ -40,7 +41,8 @@ export function SettingsLeadSourcesPageClient() {
             >
               <LeadSourceRow
                 avatar={<SourceAvatar color={color}>{wordInitials(name)}</SourceAvatar>}
-                {...{ name, slug, count }}
+                {...{ name, slug }}
+                count={counts[_id] ?? 0}
               />
             </HoverLink>
           </SettingsCardRow>

@@ -16,7 +16,9 @@ export const SettingsLeadSourcesPage = preloadable(function SettingsLeadSourcesP
         <SettingsShellTitle>Lead Sources</SettingsShellTitle>
         <CreateLeadSourceButton />
       </SettingsShellHeader>
-      <PreloadBoundary preloads={[queryPreload(api.leadProviders.list, {})]}>
+      <PreloadBoundary
+        preloads={[queryPreload(api.leadProviders.list, {}), queryPreload(api.leadProviders.counts, {})]}
+      >
         <Suspense fallback={<LeadSourcesListLoading />}>
           <SettingsLeadSourcesPageClient />
         </Suspense>
