@@ -164,6 +164,21 @@ test("the database lists and counts by the same rule as the page", async () => {
   expect(left).toBe(rows.reduce((sum, row) => sum + countContribution(row) - countContribution(row, false), 0));
 });
 
+test("thousands of notifications are read with one press", async () => {
+  const backend = startBackend();
+  const { orgId, members, as } = await addOrganization(backend, "one", { Nora: "admin" });
+  await backend.run(async (ctx) => {
+    const kind = "activationFailure" as const;
+    const payload = { kind, appId: await ctx.db.insert("applications", { orgId }), error: "" };
+    const notice = { orgId, membershipId: members.Nora!, kind, payload, inApp: true, count: 1, updatedAt: 0 };
+    for (let lastEventAt = 0; lastEventAt < 4500; lastEventAt++)
+      await ctx.db.insert("notificationEvents", { ...notice, lastEventAt });
+  });
+  await as("Nora").mutation(api.notificationEvents.markAllRead, {});
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  expect(await as("Nora").query(api.notificationEvents.getUnreadCount, {})).toBe(0);
+});
+
 test("the bell counts and finds its news beside years of others that somebody hears of by mail only", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "one", { Nora: "admin" });
