@@ -22,7 +22,7 @@ const NAMES: Record<string, string> = {
 };
 
 /** What only groups others has no page of its own. */
-export const WITHOUT_PAGE: ReadonlySet<string> = new Set(["/teams"]);
+export const WITHOUT_PAGE: ReadonlySet<string> = new Set(["/loans", "/teams"]);
 
 const crumbText = (segment: string): string =>
   LOAN_KEY.test(segment) ? segment : (NAMES[segment] ?? titleWords(segment.replaceAll("-", "_")));
