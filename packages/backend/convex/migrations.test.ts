@@ -78,7 +78,7 @@ test.each<
     object,
   ]
 >([
-  ["a home without a mortgage", {}, 310, { usageType: "SecondHome" }],
+  ["a home without a mortgage", {}, 310, { usageType: "PrimaryResidence" }],
   ["one with a mortgage", { mortgage: true }, 1710, { usageType: "PrimaryResidence" }],
   ["the main home of who refinances another one", { refinance: true }, 310, { usageType: "PrimaryResidence" }],
   ["a corrected amount", { debt: { monthlyPayment: 275.5 } }, 275.5, { annualHoa: 3306 }],

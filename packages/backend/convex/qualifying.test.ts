@@ -201,10 +201,11 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
   ],
   ["the income of a daughter who lives with them", 25.23, async ({ earn }) => earn(4000, "NonBorrowerHouseholdIncome")],
   [
-    "an old home that is left",
-    25.23,
+    "an old home of which nobody has said that it is sold",
+    31.73,
     async ({ house }) => house("1 Elm St", { usageType: "PrimaryResidence", ...EXPENSES }),
   ],
+  ["one that is sold", 25.23, async ({ house }) => house("1 Elm St", { usageType: "Other", ...EXPENSES })],
   [
     "one whose sale pays its mortgage",
     25.23,

@@ -556,7 +556,7 @@ test("a home of which nobody has said what it is goes to no agency", async () =>
   const loan = await openLoan(["900-45-6123"]);
   await loan.order();
   await loan.settle();
-  const describe = (propertyType: "multiUnit" | undefined) =>
+  const describe = (propertyType: "singleFamily" | "multiUnit" | undefined) =>
     loan.backend.run(async (ctx) => {
       const home = (await ctx.db.query("loanProperties").first())!;
       await ctx.db.patch(home._id, { propertyType });
@@ -565,7 +565,24 @@ test("a home of which nobody has said what it is goes to no agency", async () =>
   await expect(loan.run()).rejects.toThrow("Choose the property's type");
   await describe("multiUnit");
   await expect(loan.run()).rejects.toThrow("Choose the property's number of units");
+  await describe("singleFamily");
+  const { loanId, orgId } = (await loan.backend.run((ctx) => ctx.db.get(loan.people[0]!)))!;
+  const [cabin] = await loan.backend.run(async (ctx) =>
+    Promise.all(
+      ["8 Cabin Rd", "9 Harbor Way"].map((streetAddress) => {
+        const place = { streetAddress, city: "Richmond", state: "va", zip: "23220", usageType: "Investment" as const };
+        return ctx.db.insert("loanProperties", { orgId, loanId, updatedAt: 0, ...place });
+      }),
+    ),
+  );
+  const { scenarioId } = loan;
+  await loan.nora.mutation(api.loanScenarios.update, { scenarioId, update: { purpose: { kind: "purchase" } } });
+  const liability = { holderName: "HARBORLIGHT MORTGAGE", type: "MortgageLoan" as const, balance: 90_000 };
+  const id = await loan.nora.mutation(api.loanLiabilities.insert, { loanId, borrowerIds: [], liability });
+  await expect(loan.run()).rejects.toThrow("Choose the property of Harborlight Mortgage under Liabilities");
   expect(await loan.findings()).toEqual([]);
+  await loan.nora.mutation(api.loanLiabilities.update, { id, update: { propertyId: cabin } });
+  await loan.run();
 });
 
 test("agencies and services are used as they are switched on", async () => {

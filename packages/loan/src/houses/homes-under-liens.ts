@@ -26,6 +26,8 @@ export interface Homes<Home extends House> extends Pick<ScenarioTerms, "purpose"
   subjectPropertyId: string | undefined;
 }
 
+const isPaidOff = ({ isBeingPaidOff }: Lien) => isBeingPaidOff;
+
 /** Without a word on its use, a house with tenants is let. */
 export const isLet = ({ usageType, grossRentalIncome = 0 }: House): boolean =>
   usageType === "Investment" || (usageType === undefined && grossRentalIncome > 0);
@@ -34,12 +36,13 @@ export const isLet = ({ usageType, grossRentalIncome = 0 }: House): boolean =>
  * The house that each lien rests on. Where nobody has named it, a refinance pays off what rests on its own home, and the
  * greatest mortgages rest on homes that the borrowers live in, recorded or not: taken for one on a let house, such a
  * mortgage would have its rent beside it. Of several homes their main one comes first, then the most valuable: in which
- * order somebody has entered them says nothing.
+ * order somebody has entered them says nothing. What is only likely in this way does for sums, and for no agency: it is
+ * `assumed`.
  */
 export function homesUnderLiens<Row extends Lien, Home extends House>(
   debts: readonly Row[],
   { houses, subjectPropertyId, purpose }: Homes<Home>,
-): Map<Row, Home> {
+): { homes: Map<Row, Home>; assumed: ReadonlySet<Row> } {
   const homes = new Map<Row, Home>();
   const subject = houses.find(({ _id }) => _id === subjectPropertyId);
   const isRefinance = purpose?.kind === "refinance";
@@ -64,20 +67,23 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
     .toSorted((a, b) => rank(b) - rank(a) || (b.estimatedValue ?? 0) - (a.estimatedValue ?? 0));
   const [own, rented] = [free.filter((house) => !isLet(house)), free.filter(isLet)];
   const greatest = open.toSorted((a, b) => (b.monthlyPayment ?? 0) - (a.monthlyPayment ?? 0));
+  const [paid, staying] = [greatest.filter(isPaidOff), greatest.filter((debt) => !isPaidOff(debt))];
+  const assumed = new Set<Row>();
+  const rest = (liens: readonly Row[], on: readonly Home[]) => {
+    for (const [index, lien] of liens.slice(0, on.length).entries()) {
+      homes.set(lien, on[index]!);
+      if (liens.length > 1 || on.length > 1) assumed.add(lien);
+    }
+  };
   // What the sale of a home pays off rests on the home that the borrowers leave.
-  for (const debt of greatest.filter(({ isBeingPaidOff }) => isBeingPaidOff)) {
-    const home = own.shift();
-    if (home) homes.set(debt, home);
-  }
-  const staying = greatest.filter(({ isBeingPaidOff }) => !isBeingPaidOff);
-  const left = [...own, ...rented];
-  const onRecord = staying.slice(Math.max(0, staying.length - left.length));
-  for (const [index, debt] of onRecord.entries()) homes.set(debt, left[index]!);
+  rest(paid, own);
+  const left = [...own.slice(paid.length), ...rented];
+  rest(staying.slice(Math.max(0, staying.length - left.length)), left);
   // What else is paid off may rest on a home that is sold and not on record.
   const isOtherSold = greatest.some((debt) => debt.isBeingPaidOff && !homes.has(debt));
   if (owned.length === 1)
     for (const debt of juniors) if (!(debt.isBeingPaidOff && isOtherSold)) homes.set(debt, owned[0]!);
-  return homes;
+  return { homes, assumed };
 }
 
 /** Whoever sells a home to buy another pays its liens from the sale, unless a loan file says that the home stays. */
@@ -93,17 +99,9 @@ export const isPaidBySale = (
 type Payoff = Parameters<typeof isPaidBySale>[0] & Pick<Lien, "isBeingPaidOff">;
 
 /**
- * Whether the borrowers own a house beside the new loan's home from then on, by the liens that rest on it. Nobody has two
- * main homes: a buyer's old one is left, unless its mortgage stays. What is kept becomes a second home or is let. "Other"
- * says that it is sold.
+ * Whether the borrowers own a house beside the new loan's home from then on, by the liens that rest on it. That a buyer leaves
+ * an old home says nothing of its sale: it costs its taxes until somebody says that it is sold, by "Other" or by the payoff
+ * of its mortgage.
  */
-export function isKept(
-  house: House,
-  liens: readonly Payoff[],
-  { purpose, proposedPropertyUsageType: usage }: Pick<ScenarioTerms, "purpose" | "proposedPropertyUsageType">,
-): boolean {
-  if (house.usageType === "Other" || liens.some((lien) => lien.isBeingPaidOff && isPaidBySale(lien, purpose)))
-    return false;
-  const isMoving = purpose?.kind === "purchase" && usage?.value === "PrimaryResidence";
-  return !isMoving || house.usageType !== "PrimaryResidence" || liens.some((lien) => !lien.isBeingPaidOff);
-}
+export const isKept = (house: House, liens: readonly Payoff[], { purpose }: Pick<ScenarioTerms, "purpose">): boolean =>
+  house.usageType !== "Other" && !liens.some((lien) => lien.isBeingPaidOff && isPaidBySale(lien, purpose));

@@ -270,6 +270,6 @@ test.each<[string, { purpose?: { kind: string }; houses: House[]; debts: Debt[] 
   ],
   ["debts without a house", { houses: [home, let1], debts: [lien("Revolving", 90)] }, [undefined]],
 ])("the homes of mortgages: %s", (_, { purpose = { kind: "purchase" }, houses, debts }, expected) => {
-  const homes = homesUnderLiens(debts, { houses, purpose, subjectPropertyId: "home" });
+  const { homes } = homesUnderLiens(debts, { houses, purpose, subjectPropertyId: "home" });
   expect(debts.map((debt) => homes.get(debt)?._id)).toEqual(expected);
 });

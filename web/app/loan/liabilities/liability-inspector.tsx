@@ -102,7 +102,7 @@ function LiabilityForm({ debt }: { debt: Liability }) {
           <EnumCombobox
             label="Property"
             options={houses.map((house) => ({ value: house._id, label: streetLine(house) }))}
-            value={debt.propertyId ?? debt.homeId}
+            value={debt.isHomeAssumed ? undefined : (debt.propertyId ?? debt.homeId)}
             onValueChange={(propertyId) => void save({ propertyId })}
           />
         )}

@@ -9,6 +9,8 @@ export type LiabilityInScenario = Doc<"loanLiabilities"> & {
   isExcluded: boolean;
   /** The house that it rests on, by what somebody has said or by itself. */
   homeId: Id<"loanProperties"> | undefined;
+  /** It might as well rest on another one: somebody has to say. */
+  isHomeAssumed: boolean;
   /** Paid off, it costs the borrowers no cash. */
   isPaidBySale: boolean;
 };
@@ -48,7 +50,7 @@ export async function liabilitiesIn(
     return { ...liability, isBeingPaidOff, isExcluded: isBeingPaidOff || (choice?.isExcluded ?? false) };
   });
   const purpose = scenario?.purpose;
-  const homes = homesUnderLiens(rows, { houses: properties, subjectPropertyId, purpose });
+  const { homes, assumed } = homesUnderLiens(rows, { houses: properties, subjectPropertyId, purpose });
   const mortgages = rows.filter((row) => MORTGAGES.includes(row.type) && row.balance !== 0 && !row.closesWithLoan);
   return rows.map((row) => {
     const home = homes.get(row);
@@ -57,6 +59,6 @@ export async function liabilitiesIn(
     const beside = row.propertyId ? mortgages.filter((each) => each !== row && homes.get(each) === home) : mortgages;
     const isGoingOn = beside.length > 0 && !beside.some(({ isBeingPaidOff }) => isBeingPaidOff);
     const lien = isGoingOn ? { ...row, isHomeKept: true } : row;
-    return { ...lien, homeId: home?._id, isPaidBySale: isPaidBySale(lien, purpose) };
+    return { ...lien, homeId: home?._id, isHomeAssumed: assumed.has(row), isPaidBySale: isPaidBySale(lien, purpose) };
   });
 }

@@ -82,8 +82,8 @@ export async function loanFileOf(
         costsOf({ ...house, costs: propertyFacts(house).costs }, on(house)) || undefined,
       ),
     })),
-    relationships: accountsOwed.flatMap(({ homeId = "" }, index) =>
-      houseLabels.has(homeId)
+    relationships: accountsOwed.flatMap(({ homeId = "", isHomeAssumed }, index) =>
+      houseLabels.has(homeId) && !isHomeAssumed
         ? [
             {
               from: houseLabels.get(homeId)!,

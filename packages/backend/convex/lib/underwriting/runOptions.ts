@@ -2,11 +2,13 @@ import { propertyToMismo } from "@velto/loan/property/property-classification";
 import { missingFacts } from "@velto/mismo/missing-facts";
 import type { LoanFile } from "@velto/mismo/write-loan";
 import { attempt } from "@velto/pricing/pricing-facts";
+import { titleWords } from "@velto/utils/title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { underwritingConnection } from "../connections/underwritingLogins";
 import type { MemberQueryCtx } from "../functions";
 import { applicantsOf } from "../loan/loanFile";
+import { liabilitiesIn, type LiabilityInScenario } from "../loan/liabilities";
 import { propertyFacts } from "../loan/properties";
 import { activeScenarioOf } from "../loan/scenarioAccess";
 import { currentReports } from "../pricing/creditScores";
@@ -85,12 +87,13 @@ export async function runOptionsFor(ctx: MemberQueryCtx, loan: Doc<"newLoans">) 
   const hasRequiredLoanTerms = scenario !== null && hasTerms(scenario, property);
   // Known beforehand: the credit report would be ordered first, and the file refused then.
   const applicants = await applicantsOf(ctx, borrowers);
+  const homeless = (await liabilitiesIn(ctx, loan, scenario)).find(({ isHomeAssumed }) => isHomeAssumed);
   const shared = {
     scenarioId: scenario?._id,
     loanId: loan._id,
     availableProviders: PROVIDERS.filter((_, index) => connections[index]),
     hasRequiredLoanTerms,
-    unavailableReason: whyNot({ hasRequiredLoanTerms, property, borrowers, withoutReport, applicants }),
+    unavailableReason: whyNot({ hasRequiredLoanTerms, property, borrowers, withoutReport, applicants, homeless }),
     creditIntegration: creditIntegration(credit),
     requiresNewCredit: withoutReport.length > 0,
   };
@@ -116,11 +119,15 @@ function whyNot(facts: {
   borrowers: readonly Doc<"loanPeople">[];
   withoutReport: readonly Doc<"loanPeople">[];
   applicants: LoanFile;
+  /** A mortgage of which nobody has said on what it rests. */
+  homeless: LiabilityInScenario | undefined;
 }): string | undefined {
   if (!facts.hasRequiredLoanTerms)
     return "Complete the loan's purpose, occupancy, amount, property value, rate & term before running findings.";
   const missing = facts.property && missingOf(facts.property);
   if (missing) return `Choose the ${missing} under Real Estate before running findings.`;
+  if (facts.homeless)
+    return `Choose the property of ${titleWords(facts.homeless.holderName) || "each mortgage"} under Liabilities before running findings.`;
   if (facts.borrowers.length === 0) return "Add a borrower before running findings.";
   if (!facts.borrowers.every(canBeReported)) return MISSING_FACTS;
   const [incomplete] = missingFacts(facts.applicants);
