@@ -34,7 +34,7 @@ test("another organisation shows without one row of the last one", async () => {
   expect(frames.filter((frame, index) => frame !== frames[index - 1])).toEqual(["old", "none", "new"]);
   await change("Tallowbridge Home Loans");
   await workspace.getByText("Marcus Bellweather").first().waitFor();
-}, 60_000);
+});
 
 test("an event shows while the window is closed, and a click opens what it is about", async () => {
   const workspace = await program.window("index.html");
@@ -71,7 +71,7 @@ test("an event shows while the window is closed, and a click opens what it is ab
   await expect.poll(state).toBe("normal");
   await workspace.getByRole("heading", { name: "Camila Ortuzar" }).waitFor();
   await workspace.getByRole("link", { name: "Home" }).click();
-}, 60_000);
+});
 
 test("a borrower is called from their loan; the floating window ends the call, and the loan remembers it", async () => {
   const workspace = await program.window("index.html");
@@ -132,7 +132,7 @@ test("a colleague's new role counts at once, and a removed one is out", async ()
   } finally {
     await colleague.remove();
   }
-}, 60_000);
+});
 
 test("two members write into one loan's notes at once, and the last word before a quit is kept", async () => {
   const colleague = await program.colleague();

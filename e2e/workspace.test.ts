@@ -77,7 +77,7 @@ test("on every screen each control has a name, each id belongs to one element, a
   const missing = () => [...document.fonts].flatMap(({ family, status }) => (status === "error" ? [family] : []));
   expect(await workspace.evaluate(missing)).toEqual([]);
   await workspace.getByRole("link", { name: "Home", exact: true }).click();
-}, 120_000);
+});
 
 test("a second start hands over to the running program, and builds nothing", async () => {
   // As after an update: the sources are no longer those of the build.
@@ -88,7 +88,7 @@ test("a second start hands over to the running program, and builds nothing", asy
   } finally {
     rmSync(news);
   }
-}, 60_000);
+});
 
 test("a copy of its folder opens beside the running program", async () => {
   const copy = new Program();
@@ -103,7 +103,7 @@ test("a copy of its folder opens beside the running program", async () => {
   } finally {
     await copy.remove();
   }
-}, 60_000);
+});
 
 test("programs that break down come back, and what was typed stays", async () => {
   const workspace = await program.window("index.html");
@@ -126,4 +126,4 @@ test("programs that break down come back, and what was typed stays", async () =>
   await program.crash();
   const again = await program.window("index.html");
   await again.getByText("Marcus Bellweather").first().waitFor();
-}, 60_000);
+});

@@ -68,7 +68,7 @@ test("killed amid writes, it loses no answered change and does none twice", asyn
   expect(found).toMatchObject(all.map((each) => ({ number: each })));
   await client.close();
   server.process.kill();
-}, 60_000);
+});
 
 test.each([
   ["never gives its thread back", "loop"],

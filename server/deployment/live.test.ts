@@ -68,4 +68,4 @@ test("live results equal fresh ones after any changes, and growing lists neither
   expect(lists.some(({ shown }) => shown!.results.length > 5)).toBe(true);
   await reader.close();
   await deployment.close();
-}, 60_000);
+});

@@ -197,7 +197,7 @@ test("a company of 16,000 loans is listed and searched in steps that a hosted de
     expect(page.map(({ _id }) => _id)).toEqual([own._id]);
     expect((await company.as("Nora").query(api.loans.search, { searchQuery, paginationOpts })).page).toHaveLength(5);
   }
-}, 60_000);
+});
 
 test("no view is saved that a list couldn't show", async () => {
   const { company } = await companyWithLoans(dice(3), 1);

@@ -160,7 +160,7 @@ test("nothing else that people write silences them", async () => {
   expect(told.find(({ reply }) => reply === "What are your office hours?")?.got[0]).toContain(
     "Mon–Fri 9:00 AM–5:00 PM, Eastern Time",
   );
-}, 60_000);
+});
 
 test("whoever has the number of somebody else gets nothing more there", async () => {
   const place = await open();
@@ -176,7 +176,7 @@ test("whoever has the number of somebody else gets nothing more there", async ()
   expect(await place.backend.run((ctx) => ctx.db.query("newLoans").first())).toMatchObject({
     salesMilestone: "attempted",
   });
-}, 60_000);
+});
 
 const MAILS: [subject: string, message: string, refuses: string[]][] = [
   ["Re: silence 2", "Unsubscribe", ["automatic", "letters"]],

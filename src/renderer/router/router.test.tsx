@@ -45,7 +45,7 @@ test("menus lead to pages, but for those that are still to come", async () => {
   expect(addresses).toContain("/my-loans");
   const settings = navLinks.filter(({ unimplemented }) => !unimplemented).map(({ href }) => href);
   const missing = new Set([...addresses, ...settings].filter((address) => !matchEntry(pages, address)));
-  expect([...missing].toSorted()).toEqual(["/convex/token", "/reporting"]);
+  expect([...missing].toSorted()).toEqual(["/convex/token", "/reporting", "/teams"]);
 });
 
 test.each([

@@ -162,4 +162,4 @@ it("holds exactly what was typed, deleted, pasted and mentioned, also after undo
   expect(value).toEqual([]);
   await press(`{Control>}${"y".repeat(STEPS)}{/Control}`);
   expect(getComposerText(value)).toBe(model.state().text);
-}, 120_000);
+});
