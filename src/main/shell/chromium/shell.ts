@@ -80,6 +80,8 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   #running: Running | null = null;
   #exiting = false;
   #isBroken = false;
+  /** Nothing on this computer keeps call windows above others; it is said once. */
+  #ringsBehind = false;
 
   constructor(settings: ChromiumSettings) {
     super();
@@ -191,8 +193,13 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     const window = new ChromiumWindow(page, this.#attach(page, options));
     this.#windows.add(window);
     window.on("closed", () => this.#windows.delete(window));
-    if (kind === "call" && !this.#settings.headless) window.on("ready", () => keepAbove(options.title));
+    if (kind === "call" && !this.#settings.headless) void this.#raise(options.title);
     return window;
+  }
+  async #raise(title: string): Promise<void> {
+    if (this.#ringsBehind || (await keepAbove(title))) return;
+    this.#ringsBehind = true;
+    this.#settings.log("Calls ring behind other windows. To keep them in sight, install wmctrl.");
   }
   async #attach(page: ChromiumPage, { kind, bounds }: WindowOptions) {
     const { engine, targets, helper } = this.#need();

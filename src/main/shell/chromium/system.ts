@@ -2,6 +2,8 @@ import { execFile, spawn } from "node:child_process";
 import { mkdirSync, writeFileSync } from "node:fs";
 import { homedir } from "node:os";
 import { join } from "node:path";
+import { setTimeout as delay } from "node:timers/promises";
+import { promisify } from "node:util";
 
 const OPENERS: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
   darwin: ["open"],
@@ -21,14 +23,33 @@ export function openLink(url: string): Promise<boolean> {
   });
 }
 
-/** The engine can't keep a window above others; some X11 desktops have a tool that can, and without it nothing changes. */
-export function keepAbove(title: string): void {
-  if (process.platform !== "linux") return;
-  execFile("wmctrl", ["-l"], (error, list) => {
-    if (error) return;
-    for (const line of list.split("\n").filter((each) => each.endsWith(` ${title}`)))
-      execFile("wmctrl", ["-i", "-r", line.split(" ")[0] ?? "", "-b", "add,above,sticky"], () => {});
-  });
+const run = promisify(execFile);
+const OPENING_MS = 10_000;
+/** By the numbers that the desktop gives its windows. */
+const raised = new Set<string>();
+
+/**
+ * The engine can't keep a window above others, and it doesn't paint one that is covered: behind a large window a ringing
+ * call would never be seen. So this waits for the title in the desktop's list, and not for the page. False where the
+ * computer has no tool for it.
+ */
+export async function keepAbove(title: string): Promise<boolean> {
+  if (process.platform !== "linux") return true;
+  for (const end = Date.now() + OPENING_MS; Date.now() < end; await delay(100)) {
+    try {
+      const { stdout } = await run("wmctrl", ["-l"]);
+      const named = stdout.split("\n").filter((line) => line.endsWith(` ${title}`));
+      const fresh = named.map((line) => line.split(" ")[0] ?? "").filter((id) => !raised.has(id));
+      for (const id of fresh) {
+        raised.add(id);
+        await run("wmctrl", ["-i", "-r", id, "-b", "add,above,sticky"]);
+      }
+      if (fresh.length > 0) return true;
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code === "ENOENT") return false;
+    }
+  }
+  return true;
 }
 
 /** Lets the desktop start a command for links of a scheme. */
