@@ -80,7 +80,8 @@ async function open(body: ArrayBuffer): Promise<PushMessage | undefined> {
 function show({ title, body, tag, url }: PushMessage, follow: (url: string) => void): void {
   if (Notification.permission !== "granted") return;
   // A further event on the same subject takes the place of the first, and is told again.
-  const options = { body, tag, renotify: true };
+  const icon = document.querySelector<HTMLLinkElement>("link[rel=icon]")?.href;
+  const options = { body, tag, renotify: true, ...(icon && { icon }) };
   const notification = new Notification(title, options);
   notification.addEventListener("click", () => {
     notification.close();
