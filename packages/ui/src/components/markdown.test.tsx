@@ -34,9 +34,10 @@ it("lets no formula cover what stands beside the text", async () => {
   expect(document.elementFromPoint(x + width / 2, y + height / 2)).toBe(question);
 });
 
-it("draws a diagram, in which nothing runs; what is none stays text", async () => {
+it("draws a diagram, in which nothing runs; what is none, or too large, stays text", async () => {
   const evil = 'flowchart LR\n  A["<img src=x onerror=alert(1)>"] --> B\n  click B "javascript:alert(2)"';
-  const { container } = await render(<Markdown>{`${diagram(evil)}\n\n${diagram("Dear borrower")}`}</Markdown>);
+  const endless = `mindmap\n root\n${"  leaf\n".repeat(1500)}`;
+  const { container } = await render(<Markdown>{[endless, evil, "Dear borrower"].map(diagram).join("\n\n")}</Markdown>);
   await expect.element(page.getByRole("img", { name: "Diagram" }), drawn).toBeVisible();
   expect(container.querySelector("svg a, [onerror]")).toBeNull();
   expect(decodeURIComponent(container.querySelector("img")!.src)).not.toMatch(/javascript:|<script/);

@@ -27,6 +27,10 @@ function openEngine(): Promise<Mermaid> {
   });
 }
 
+/** With more, anybody's message could keep the window busy for minutes, and nobody could read what comes of it. */
+const MOST_LINES = 100;
+const MOST_EDGES = 150;
+
 let engine: Promise<Mermaid> | undefined;
 let count = 0;
 let earlier: Promise<unknown> = Promise.resolve();
@@ -34,10 +38,12 @@ let earlier: Promise<unknown> = Promise.resolve();
 /** Diagrams are drawn one after another, since the theme is set for all of them. */
 export function drawDiagram(code: string, theme: "neutral" | "dark"): Promise<Drawing> {
   const drawn = earlier.then(async () => {
+    if (code.split("\n").length > MOST_LINES) throw new Error("The diagram is too large.");
     const mermaid = await (engine ??= openEngine());
     mermaid.initialize({
       startOnLoad: false,
       securityLevel: "strict",
+      maxEdges: MOST_EDGES,
       suppressErrorRendering: true,
       theme,
       // A picture can't use the page's own fonts, nor HTML.
