@@ -57,6 +57,15 @@ it("fetches nothing that a diagram names: its address could carry away what the 
   expect(asked.map(({ name }) => name)).toEqual([]);
 });
 
+it.each([">", "1. ", "<b>"])(
+  "shows a text of nothing but %j as it stands: no page survives so many levels",
+  async (sign) => {
+    const text = sign.repeat(2000).trim();
+    const { container } = await render(<Markdown>{text}</Markdown>);
+    expect(container.textContent).toBe(text);
+  },
+);
+
 it("shows a letter whole, and leaves the lines of code as they are", async () => {
   const line = "could you send me the newest pay stub? ".repeat(5).trim();
   const { container } = await render(

@@ -44,11 +44,16 @@ function usePlugins(text: string): PluginConfig {
   return loaded ?? PLUGINS;
 }
 
+/** Quotes, lists or tags within one another, as nobody writes them. A page that has drawn hundreds never recovers. */
+const TOO_DEEP = /^[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])[ \t]*){50}|(?:<[a-z][^<]*){300}/im;
+
 /** Formatted text that may still grow. */
 export const Markdown = memo(function Markdown({ children, isStreaming = false, link, className }: MarkdownProps) {
+  const plugins = usePlugins(children);
+  if (TOO_DEEP.test(children)) return <p className={cn(LOOK, "whitespace-pre-wrap", className)}>{children}</p>;
   return (
     <Streamdown
-      plugins={usePlugins(children)}
+      plugins={plugins}
       mode={isStreaming ? "streaming" : "static"}
       isAnimating={isStreaming}
       animated={isStreaming && !hasLongPassage(children) && APPEARS}
