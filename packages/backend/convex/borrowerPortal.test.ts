@@ -168,6 +168,10 @@ test("without a portal a letter is asked for by text or e-mail, and a document e
   const [letter, ...others] = await owed();
   expect(others).toEqual([]);
   expect(letter).toMatchObject({ prompt: "The deposit of May 3", borrower: person.fullName });
+  for (const isTakenBack of [false, true]) {
+    await nora.mutation(api.explanationRequests.settle, { id: letter!._id, isTakenBack });
+    expect(await owed()).toHaveLength(isTakenBack ? 1 : 0);
+  }
 
   const paper = (title: string) =>
     backend.run((ctx) =>

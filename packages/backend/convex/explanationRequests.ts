@@ -134,20 +134,21 @@ export const listOwed = memberQuery({
 
 const isOwed = ({ status }: Doc<"explanationRequests">) => status === "requested";
 
-/** It came another way, or isn't needed any more. */
+/** It came another way, or isn't needed any more. A slip is taken back. */
 export const settle = memberMutation({
   right: "staff",
-  args: { id: v.string() },
-  handler: async (ctx, { id }) => {
+  args: { id: v.string(), isTakenBack: v.optional(v.boolean()) },
+  handler: async (ctx, { id, isTakenBack = false }) => {
     const request = await ownRow(ctx, "explanationRequests", id);
     const loan = await loanById(ctx, request.loanId);
-    if (!isOwed(request)) return;
-    await ctx.db.patch(request._id, { status: "settled" });
+    const [before, after] = isTakenBack ? (["settled", "requested"] as const) : (["requested", "settled"] as const);
+    if (request.status !== before) return;
+    await ctx.db.patch(request._id, { status: after });
     const person = await ctx.db.get(request.personId);
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
-      actionText: `no longer waits for ${person?.fullName || "a borrower"}'s letter of explanation`,
+      actionText: `${isTakenBack ? "waits again" : "no longer waits"} for ${person?.fullName || "a borrower"}'s letter of explanation`,
       event: { kind: "explanationSettled" },
     });
   },

@@ -3,11 +3,17 @@ import { Checkmark } from "@velto/ui/components/icons/16px/checkmark";
 import { SidebarGroupLabel, SidebarMenu, SidebarMenuAction, SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
+import { offerUndo } from "./offer-undo";
 
 /** What borrowers were asked to explain and haven't yet. A document that is linked to one ends it. */
 export function OwedLetters() {
   const letters = useFastQuery(api.explanationRequests.listOwed);
   const settle = useSave(api.explanationRequests.settle, { title: "Couldn't End the Request" });
+  const end = async (id: string, prompt: string) => {
+    if ((await settle({ id })) === undefined) return;
+    const takeBack = () => void settle({ id, isTakenBack: true });
+    offerUndo({ id: `letter ${id}`, title: "Letter No Longer Awaited", description: prompt, takeBack });
+  };
   if (letters.length === 0) return null;
   return (
     <section aria-label="Awaited letters of explanation">
@@ -22,7 +28,7 @@ export function OwedLetters() {
             <SidebarMenuAction
               aria-label={`No longer wait for "${prompt}"`}
               title="No longer wait for it"
-              onClick={() => void settle({ id: _id })}
+              onClick={() => void end(_id, prompt)}
             >
               <Checkmark />
             </SidebarMenuAction>
