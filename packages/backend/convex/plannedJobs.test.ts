@@ -130,7 +130,9 @@ async function evening() {
     backend.run(async (ctx) => (await ctx.db.query("smsMessages").collect()).map((one) => one.submissionState));
   const drafts = () =>
     backend.run(async (ctx) => (await ctx.db.query("taskMessages").collect()).map(({ medium }) => medium));
-  return { pass, bringBack, states, drafts };
+  const runs = () =>
+    backend.run(async (ctx) => (await ctx.db.query("sequenceRuns").collect()).map((one) => one.status));
+  return { pass, bringBack, states, drafts, runs };
 }
 
 test("what waits when the data is copied leaves at its time once it is brought back, and never twice", async () => {
@@ -163,6 +165,7 @@ test("what waits when the data is copied leaves at its time once it is brought b
   await last.pass(5 * MINUTE);
   expect([sent.length, letters.size]).toEqual([2, 1]);
   expect(new Set(await last.drafts())).toEqual(new Set(["email", "sms"]));
+  expect(await last.runs(), "nothing has failed").toEqual(["completed", "running"]);
 });
 
 test("whoever has said STOP since the copy gets nothing more", async () => {

@@ -190,7 +190,7 @@ export async function closeRun(ctx: MutationCtx, runId: Id<"sequenceRuns">): Pro
   }
   const isDone = run.nextIndex >= run.plannedSteps.length && stepRuns.every(({ kind }) => kind !== "running");
   if (!isDone) return;
-  if (stepRuns.every(({ kind }) => kind === "failed"))
+  if (stepRuns.every(({ kind, error }) => kind === "failed" && error !== MAY_HAVE_LEFT))
     return failRun(ctx, run, "None of the steps could be carried out.");
   await ctx.db.patch(runId, { status: "completed", finishedAt: Date.now(), nextDueAt: undefined });
 }
