@@ -57,6 +57,21 @@ async function start() {
 const ACCEPTED = [200, "accepted"];
 const NOT_ACCEPTED = [200, "duplicate"];
 
+test("letters to a lead say of its home and loan only what the lead has said", async () => {
+  const { backend, post } = await start();
+  for (const loanSetup of [{}, { occupancy: "Second home", termInMonths: 180, programProvider: "not VA" }])
+    expect(await post(lead(Object.keys(loanSetup).length, { loanSetup }))).toEqual(ACCEPTED);
+  const kept = await backend.run(({ db }) => db.query("rawLeadPayloads").collect());
+  const told = kept.map(({ facts = {} }) => [
+    facts["subjectProperty.occupancy"],
+    facts["activeLoanSetup.loanTermYears"],
+  ]);
+  expect(told).toEqual([
+    [undefined, undefined],
+    ["Second home", 15],
+  ]);
+});
+
 test("posted leads become loans of the team's officers in turn, and known ones don't", async () => {
   const { backend, company, post, loans } = await start();
   const withId = lead(1, { app: { leadProviderExternalId: "A-1" } });

@@ -133,7 +133,7 @@ const phoneOf = (text: string): string | undefined => {
 type Keywords = readonly [test: RegExp, result: string][];
 
 // The first word that fits decides.
-const KEYWORDS: Partial<Record<LeadFieldName, Keywords>> = {
+export const KEYWORDS: Partial<Record<LeadFieldName, Keywords>> = {
   "loanSetup.refiOrPurchase": [
     [/\b(?:no|non|without)[\s-]*cash|rate.*term/, "refi"],
     [/cash/, "refiCashOut"],

@@ -51,6 +51,37 @@ test.each([
   expect(readLead({ ...ADA, ...values })).toMatchObject({ lead: { terms: { occupancy } } });
 });
 
+const chosen = { "loanSetup.programProvider": "va", [originalColumn("loanSetup.programProvider")]: "FHA or VA" };
+test.each([
+  [{ "loanSetup.programProvider": "not VA" }, { program: undefined }],
+  [{ "loanSetup.programProvider": "Non-Veteran" }, { program: undefined }],
+  [
+    {
+      "loanSetup.programProvider": "fha",
+      [originalColumn("loanSetup.programProvider")]: "Conventional (FHA declined)",
+    },
+    { program: undefined },
+  ],
+  [{ "loanSetup.programProvider": "VA IRRRL" }, { program: "va" }],
+  [chosen, { program: "va" }],
+  [{ "loanSetup.refiOrPurchase": "Cash purchase" }, { purpose: undefined }],
+  [{ "loanSetup.refiOrPurchase": "Cash-Out Refinance" }, { purpose: "refiCashOut" }],
+  [{ "loanSetup.refiOrPurchase": "Refinance, no cash out" }, { purpose: "refi" }],
+  [{ "loanSetup.occupancy": "Not rental" }, { occupancy: undefined }],
+  [{ "loanSetup.loanAmount": "425" }, { loanAmount: undefined }],
+])("of terms written as %j takes %j", (values, terms) => {
+  expect(readLead({ ...ADA, ...values })).toMatchObject({ lead: { terms } });
+});
+
+test.each([
+  ["Single wide manufactured", undefined],
+  ["Manufactured/Mobile", "manufactured"],
+  ["Single Family Townhome", "singleFamily"],
+])("of a home written as %j takes %j", (type, propertyType) => {
+  const result = readLead({ ...ADA, "subjectProperty.city": "Salem", "subjectProperty.type": type });
+  expect(result).toMatchObject({ lead: { property: { propertyType } } });
+});
+
 test.each([
   [{ "primaryBorrower.firstName": "", "primaryBorrower.lastName": " " }, "name missing"],
   [{ "primaryBorrower.email": "", "primaryBorrower.phone": "" }, "email missing"],

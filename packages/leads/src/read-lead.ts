@@ -4,7 +4,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import { zipCode5 } from "@velto/utils/zip-code";
 import { type LeadFieldName, originalColumn, VELTO_FIELDS } from "./import-fields";
 import { readState } from "./cell-readers";
-import { type CellValue, type CsvRow, normalizeTargetValue, stringValue } from "./import-mapping";
+import { type CellValue, type CsvRow, KEYWORDS, normalizeTargetValue, stringValue } from "./import-mapping";
 
 /** What a lead says, by the names of its fields. */
 export type LeadValues = Partial<Record<LeadFieldName, CellValue>>;
@@ -46,9 +46,13 @@ const LONGEST_TEXT = 500;
 /** Anybody fills in the form, and would turn round whatever a sentence says after their name, amounts too. */
 const TURNING = /\p{Bidi_Control}/gu;
 const LARGEST_AMOUNT = 1_000_000_000;
+/** No home and no mortgage costs less: "425" is in thousands, or cut off, and nobody is written to about $425. */
+const LEAST_PRICE = 1000;
 const LONGEST_TERM = 600;
 /** Has become "primary" for its owner, and is how lenders call a home that is let. */
 const NOT_FOR_OWNERS = /\b(?:non|not)[\s-]*owner/i;
+const VA = /\bva\b/i;
+const NEGATED = /\b(?:no|non|not|without)\b(?![\s-]*(?:cash|owner))/i;
 
 /** The first address of "Ada <ada@example.com>; office@example.com". */
 const mailIn = (text: string): string | undefined =>
@@ -68,6 +72,20 @@ const LOAN_PROPERTY_TYPES: Partial<Record<(typeof PROPERTY_TYPES)[number], Class
   ManufacturedMobileHome: "manufactured",
 };
 
+/** Values that are one to a loan. */
+const kindOf = (value: string): string =>
+  LOAN_PROPERTY_TYPES[value as keyof typeof LOAN_PROPERTY_TYPES] ?? value.replace(/^refi.*/, "refi");
+
+/**
+ * Whether a text leaves open which value it means, though one was found in it: "FHA or conventional", "not VA". Letters would
+ * tell the lead of a loan that nobody has asked for.
+ */
+function isUnclear(name: LeadFieldName, words: string): boolean {
+  const text = words.toLowerCase().replace(VA, "veteran");
+  const named = (KEYWORDS[name] ?? []).filter(([test]) => test.test(text)).map(([, value]) => kindOf(value));
+  return new Set(named).size > 1 || NEGATED.test(words);
+}
+
 /** A lead, or in a few words why it can't be worked with. */
 export function readLead(values: LeadValues): { lead: Lead } | { fault: string } {
   const valueOf = (name: LeadFieldName) => normalizeTargetValue(name, values[name] ?? "");
@@ -77,10 +95,21 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
     const value = valueOf(name);
     return typeof value === "number" && value >= 0 && value <= most ? Math.round(value * 100) / 100 : undefined;
   };
+  const price = (name: LeadFieldName) => {
+    const value = amount(name);
+    return value !== undefined && value >= LEAST_PRICE ? value : undefined;
+  };
+  /** As the lead company wrote it. */
+  const wordsOf = (name: LeadFieldName) => (values as CsvRow)[originalColumn(name)] || stringValue(values[name]);
   const choice = <Choice extends string>(name: LeadFieldName): Choice | undefined => {
     const field = VELTO_FIELDS.find((each) => each.name === name)!;
     const options: readonly string[] = "options" in field ? field.options : [];
-    return options.find((option) => option === text(name)) as Choice | undefined;
+    const words = wordsOf(name);
+    // What somebody has chosen for these words in an import holds.
+    const isRead = normalizeTargetValue(name, words) === valueOf(name);
+    return isRead && isUnclear(name, words)
+      ? undefined
+      : (options.find((option) => option === text(name)) as Choice | undefined);
   };
 
   const email = text("primaryBorrower.email");
@@ -105,22 +134,24 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
     zip: text("subjectProperty.zip"),
     county: optional("subjectProperty.county"),
     propertyType: LOAN_PROPERTY_TYPES[choice<(typeof PROPERTY_TYPES)[number]>("subjectProperty.type") ?? "Land"],
-    estimatedValue: amount("subjectProperty.estimatedValue"),
+    estimatedValue: price("subjectProperty.estimatedValue"),
   };
   const term = amount("loanSetup.termInMonths", LONGEST_TERM);
   const occupancy = choice<NonNullable<Lead["terms"]["occupancy"]>>("loanSetup.occupancy");
-  const use = (values as CsvRow)[originalColumn("loanSetup.occupancy")] ?? stringValue(values["loanSetup.occupancy"]);
+  const program = wordsOf("loanSetup.programProvider");
   return {
     lead: {
       person,
       property: Object.values(home).some((value) => value !== "" && value !== undefined) ? home : undefined,
       terms: {
-        loanAmount: amount("loanSetup.loanAmount") || undefined,
+        loanAmount: price("loanSetup.loanAmount"),
         purpose: choice("loanSetup.refiOrPurchase"),
         // "VA Loan" stands in files as it was written.
         program:
-          choice("loanSetup.programProvider") ?? (/\bva\b/.test(text("loanSetup.programProvider")) ? "va" : undefined),
-        occupancy: occupancy === "primary" && NOT_FOR_OWNERS.test(use) ? "investment" : occupancy,
+          choice("loanSetup.programProvider") ??
+          (VA.test(program) && !isUnclear("loanSetup.programProvider", program) ? "va" : undefined),
+        occupancy:
+          occupancy === "primary" && NOT_FOR_OWNERS.test(wordsOf("loanSetup.occupancy")) ? "investment" : occupancy,
         termInMonths: term && Number.isInteger(term) ? term : undefined,
       },
       externalId: optional("app.leadProviderExternalId"),

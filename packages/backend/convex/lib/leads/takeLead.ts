@@ -22,6 +22,8 @@ import { teamForSource } from "../organization/teams";
 import { cutText } from "../text";
 import { loanWithKey, personKeys } from "./leadKeys";
 
+type Facts = Awaited<ReturnType<typeof factsOfLoan>>;
+
 interface Arrival {
   source: Doc<"leadProviders">;
   lead: Lead;
@@ -69,10 +71,19 @@ export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Take
     actor: arrival.actor,
     ...(arrival.tellNobody && { tellNobody: true }),
   });
-  const facts = await factsOfLoan(ctx, (await ctx.db.get(loan._id))!);
+  const facts = factsSaidBy(lead, await factsOfLoan(ctx, (await ctx.db.get(loan._id))!));
   await keepPayload(ctx, source, payload, { outcome: "accepted", loanId: loan._id, facts, batch: arrival.batch });
   if (!arrival.skipSequences) await beginSequences(ctx, loan._id, arrival);
   return { outcome: "accepted", loan };
+}
+
+/** Without the terms that a loan begins with where its lead names none. */
+function factsSaidBy({ terms }: Lead, facts: Facts): Facts {
+  const said: Record<string, unknown> = {
+    "activeLoanSetup.loanTermYears": terms.termInMonths,
+    "subjectProperty.occupancy": terms.occupancy,
+  };
+  return Object.fromEntries(Object.entries(facts).filter(([name]) => !(name in said) || said[name] !== undefined));
 }
 
 /**
