@@ -16,7 +16,7 @@ import { byCaller, recordActivity } from "./lib/loan/activity";
 import { loanById } from "./lib/loan/loanAccess";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { isMailAddress } from "./lib/messages/sendMail";
-import { firstRows, onePage } from "./lib/paging";
+import { onePage, pageWhere } from "./lib/paging";
 import { receiveEvent } from "./lib/receiveEvent";
 import { findOwnRow, ownRow } from "./lib/rows";
 
@@ -46,7 +46,7 @@ export const listMine = memberQuery({
       .order(isPast ? "desc" : "asc");
     const words = searchQuery?.trim();
     const result = words
-      ? onePage((await firstRows(meetings)).filter((row) => isFound(row, words)))
+      ? await pageWhere(meetings, (row) => isFound(row, words), paginationOpts)
       : await meetings.paginate(paginationOpts);
     return { ...result, page: await Promise.all(result.page.map((row) => meetingRecord(ctx, row))) };
   },

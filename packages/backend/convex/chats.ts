@@ -9,7 +9,7 @@ import type { MutationCtx, QueryCtx } from "./_generated/server";
 import type { Caller } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
-import { firstRows, onePage } from "./lib/paging";
+import { firstRows, onePage, pageWhere } from "./lib/paging";
 import { type FieldsOf, ownRow, without } from "./lib/rows";
 import { agentTables } from "./schema/agent";
 
@@ -73,11 +73,9 @@ export const list = memberQuery({
       .order("desc")
       // Without a session its first message was refused: nothing was ever said in it.
       .filter((q) => q.neq(q.field("rynSession"), undefined));
-    if (searchQuery.trim()) {
-      const chats = await firstRows(started);
-      return onePage(chats.filter(({ title }) => holdsTyped([title], searchQuery)).map(shown));
-    }
-    const result = await started.paginate(paginationOpts);
+    const result = searchQuery.trim()
+      ? await pageWhere(started, ({ title }) => holdsTyped([title], searchQuery), paginationOpts)
+      : await started.paginate(paginationOpts);
     return { ...result, page: result.page.map(shown) };
   },
 });

@@ -2,7 +2,7 @@ import { holdsTyped } from "@velto/utils/search-text";
 import { paginationOptsValidator } from "convex/server";
 import { v } from "convex/values";
 import { memberQuery } from "./lib/functions";
-import { firstRows, onePage } from "./lib/paging";
+import { onePage, pageWhere } from "./lib/paging";
 
 /** The member's saved texts, by name. */
 export const listMine = memberQuery({
@@ -14,7 +14,7 @@ export const listMine = memberQuery({
       .query("messageTemplates")
       .withIndex("by_membershipId_name", (q) => q.eq("membershipId", caller.membership._id));
     const result = searchQuery.trim()
-      ? onePage((await firstRows(mine)).filter(({ name, bodyText }) => holdsTyped([name, bodyText], searchQuery)))
+      ? await pageWhere(mine, ({ name, bodyText }) => holdsTyped([name, bodyText], searchQuery), paginationOpts)
       : await mine.paginate(paginationOpts);
     return { ...result, page: result.page.map(({ _id, name, bodyText }) => ({ _id, name, bodyText })) };
   },

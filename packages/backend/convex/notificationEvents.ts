@@ -9,7 +9,7 @@ import { fail } from "./lib/errors";
 import { fileByKey, shortFileUrl } from "./lib/files/files";
 import { internalMutation, memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { notify } from "./lib/notifications/notify";
-import { firstRows, inTime, onePage } from "./lib/paging";
+import { firstRows, inTime, onePage, pageWhere } from "./lib/paging";
 import { findOwnRow } from "./lib/rows";
 import { engagementTables } from "./schema/engagement";
 import { loanTables } from "./schema/loans";
@@ -72,7 +72,7 @@ export const list = memberQuery({
       .order("desc")
       .filter((q) => listed(q, filters));
     if (!filters.search?.trim()) return rows.paginate(inTime(paginationOpts));
-    return onePage((await firstRows(rows)).filter((row) => matchesList(row, filters)));
+    return pageWhere(rows, (row) => matchesList(row, filters), paginationOpts);
   },
 });
 

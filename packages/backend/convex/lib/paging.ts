@@ -18,13 +18,35 @@ const MOST_READ = { maximumRowsRead: 8000, maximumBytesRead: 8 << 20 };
 /** For each list whose conditions may drop most rows: a page ends in time, however few it holds, and the client goes on. */
 export const inTime = (options: PaginationOptions): PaginationOptions => ({ ...options, ...MOST_READ });
 
-/** Rows that a search by words looks through where no index answers it. */
-const SEARCHED = 4000;
+/** Rows that one call looks through. */
+const LOOKED_THROUGH = 4000;
+
+interface Paged<Row> {
+  paginate: (options: PaginationOptions) => Promise<PaginationResult<Row>>;
+}
 
 /** The first rows of a query, fewer where they are long: never more than one call may read. */
-export async function firstRows<Row>(
-  query: { paginate: (options: PaginationOptions) => Promise<PaginationResult<Row>> },
-  most = SEARCHED,
-): Promise<Row[]> {
+export async function firstRows<Row>(query: Paged<Row>, most = LOOKED_THROUGH): Promise<Row[]> {
   return (await query.paginate(inTime({ cursor: null, numItems: most }))).page;
+}
+
+/**
+ * The rows with words that no index answers. Each page looks through one stretch of them, however few it holds, and the
+ * client goes on: the cursor is a position among those that were found, and where their stretch begins.
+ */
+export async function pageWhere<Row>(
+  query: Paged<Row>,
+  isFound: (row: Row) => boolean,
+  { cursor, numItems }: PaginationOptions,
+): Promise<PaginationResult<Row>> {
+  const [, position = "0", start = ""] = /^(\d+) (.*)$/s.exec(cursor ?? "") ?? [];
+  const stretch = await query.paginate(inTime({ cursor: start || null, numItems: LOOKED_THROUGH }));
+  const found = stretch.page.filter(isFound);
+  const end = Number(position) + numItems;
+  const isOver = end >= found.length;
+  return {
+    page: found.slice(Number(position), end),
+    isDone: isOver && stretch.isDone,
+    continueCursor: isOver ? `0 ${stretch.continueCursor}` : `${end} ${start}`,
+  };
 }

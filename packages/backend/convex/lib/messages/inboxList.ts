@@ -1,7 +1,7 @@
 import type { PaginationOptions } from "convex/server";
 import type { QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { firstRows, pageOf } from "../paging";
+import { pageWhere } from "../paging";
 import type { Item } from "./conversations";
 
 const LONGEST_SEARCH = 200;
@@ -47,6 +47,5 @@ export async function listInbox(ctx: QueryCtx & { caller: Caller }, wanted: Want
   const newest = entriesOf(ctx, wanted).order("desc");
   const needle = search.trim().slice(0, LONGEST_SEARCH).toLowerCase();
   if (!needle) return newest.paginate(paginationOpts);
-  const found = (await firstRows(newest)).filter(({ searchText }) => searchText.includes(needle));
-  return pageOf(found, paginationOpts);
+  return pageWhere(newest, ({ searchText }) => searchText.includes(needle), paginationOpts);
 }
