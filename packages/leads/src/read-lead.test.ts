@@ -63,8 +63,10 @@ test.each([
     { program: undefined },
   ],
   [{ "loanSetup.programProvider": "VA IRRRL" }, { program: "va" }],
+  [{ "loanSetup.programProvider": "Conventional, no PMI" }, { program: "conventional" }],
   [chosen, { program: "va" }],
   [{ "loanSetup.refiOrPurchase": "Cash purchase" }, { purpose: undefined }],
+  [{ "loanSetup.refiOrPurchase": "Purchase (no home found yet)" }, { purpose: "purchase" }],
   [{ "loanSetup.refiOrPurchase": "Cash-Out Refinance" }, { purpose: "refiCashOut" }],
   [{ "loanSetup.refiOrPurchase": "Refinance, no cash out" }, { purpose: "refi" }],
   [{ "loanSetup.occupancy": "Not rental" }, { occupancy: undefined }],
@@ -76,6 +78,7 @@ test.each([
 test.each([
   ["Single wide manufactured", undefined],
   ["Manufactured/Mobile", "manufactured"],
+  ["Non-Warrantable Condo", "condo"],
   ["Single Family Townhome", "singleFamily"],
 ])("of a home written as %j takes %j", (type, propertyType) => {
   const result = readLead({ ...ADA, "subjectProperty.city": "Salem", "subjectProperty.type": type });

@@ -52,7 +52,8 @@ const LONGEST_TERM = 600;
 /** Has become "primary" for its owner, and is how lenders call a home that is let. */
 const NOT_FOR_OWNERS = /\b(?:non|not)[\s-]*owner/i;
 const VA = /\bva\b/i;
-const NEGATED = /\b(?:no|non|not|without)\b(?![\s-]*(?:cash|owner))/i;
+/** "No PMI", "non-warrantable" and "no home found yet" tell more of a value, and don't deny it. */
+const NEGATED = /\b(?:no|non|not|without)\b(?![\s-]*(?:cash|owner|pmi|warrantable|home))/i;
 
 /** The first address of "Ada <ada@example.com>; office@example.com". */
 const mailIn = (text: string): string | undefined =>
