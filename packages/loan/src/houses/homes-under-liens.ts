@@ -69,8 +69,8 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
   const greatest = open.toSorted((a, b) => (b.monthlyPayment ?? 0) - (a.monthlyPayment ?? 0));
   const [paid, staying] = [greatest.filter(isPaidOff), greatest.filter((debt) => !isPaidOff(debt))];
   const assumed = new Set<Row>();
-  const rest = (liens: readonly Row[], on: readonly Home[]) => {
-    for (const [index, lien] of liens.slice(0, on.length).entries()) {
+  const rest = (liens: readonly Row[], on: readonly Home[], unrecorded = 0) => {
+    for (const [index, lien] of liens.slice(unrecorded, unrecorded + on.length).entries()) {
       homes.set(lien, on[index]!);
       if (liens.length > 1 || on.length > 1) assumed.add(lien);
     }
@@ -78,7 +78,7 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
   // What the sale of a home pays off rests on the home that the borrowers leave.
   rest(paid, own);
   const left = [...own.slice(paid.length), ...rented];
-  rest(staying.slice(Math.max(0, staying.length - left.length)), left);
+  rest(staying, left, Math.max(0, staying.length - left.length));
   // What else is paid off may rest on a home that is sold and not on record.
   const isOtherSold = greatest.some((debt) => debt.isBeingPaidOff && !homes.has(debt));
   if (owned.length === 1)

@@ -273,3 +273,13 @@ test.each<[string, { purpose?: { kind: string }; houses: House[]; debts: Debt[] 
   const { homes } = homesUnderLiens(debts, { houses, purpose, subjectPropertyId: "home" });
   expect(debts.map((debt) => homes.get(debt)?._id)).toEqual(expected);
 });
+
+test.each<[string, House[], Debt[], number[]]>([
+  ["one mortgage, one house", [home, let1], [mortgage(900)], []],
+  ["one mortgage, two houses", [home, let1, let2], [mortgage(900)], [900]],
+  ["two mortgages, one of them on a home that isn't recorded", [home, let1], [mortgage(900), mortgage(2200)], [900]],
+  ["the same, once one is named", [home, let1], [mortgage(900), mortgage(2200, undefined, { propertyId: "let1" })], []],
+])("whose home is only likely: %s", (_, houses, debts, expected) => {
+  const { assumed } = homesUnderLiens(debts, { houses, purpose: { kind: "purchase" }, subjectPropertyId: "home" });
+  expect([...assumed].map(({ monthlyPayment }) => monthlyPayment)).toEqual(expected);
+});
