@@ -102,6 +102,9 @@ export function PropertyForm({ property, isSubject }: { property: Property; isSu
         {property.usageType === "Other" && !isSubject && (
           <p className="text-xs text-muted-foreground">Counts as sold: it has no rent and no costs.</p>
         )}
+        {property.usageType === "PrimaryResidence" && !isSubject && (
+          <p className="text-xs text-muted-foreground">Its costs count. If it is sold by closing, choose "Other".</p>
+        )}
         <StoredDate
           label="Date Acquired"
           value={property.acquisitionDate}
