@@ -65,6 +65,7 @@ test.each([
   [{ "loanSetup.programProvider": "VA IRRRL" }, { program: "va" }],
   [{ "loanSetup.programProvider": "Conventional, no PMI" }, { program: "conventional" }],
   [chosen, { program: "va" }],
+  [{ "loanSetup.refiOrPurchase": "Purchase, no contract yet" }, { purpose: "purchase" }],
   [{ "loanSetup.refiOrPurchase": "Cash purchase" }, { purpose: undefined }],
   [{ "loanSetup.refiOrPurchase": "Purchase (no home found yet)" }, { purpose: "purchase" }],
   [{ "loanSetup.refiOrPurchase": "Cash-Out Refinance" }, { purpose: "refiCashOut" }],

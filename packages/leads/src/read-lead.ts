@@ -52,8 +52,12 @@ const LONGEST_TERM = 600;
 /** Has become "primary" for its owner, and is how lenders call a home that is let. */
 const NOT_FOR_OWNERS = /\b(?:non|not)[\s-]*owner/i;
 const VA = /\bva\b/i;
-/** "No PMI", "non-warrantable" and "no home found yet" tell more of a value, and don't deny it. */
-const NEGATED = /\b(?:no|non|not|without)\b(?![\s-]*(?:cash|owner|pmi|warrantable|home))/i;
+/**
+ * What is denied is what follows at once: a conventional loan without PMI is one all the same. "No cash" and "not owner" are
+ * values of their own.
+ */
+const negated = ({ source }: RegExp) =>
+  new RegExp(`\\b(?:no|non|not|without)[\\s-]+(?:an?\\s+)?(?!cash|owner)(?:${source})`);
 
 /** The first address of "Ada <ada@example.com>; office@example.com". */
 const mailIn = (text: string): string | undefined =>
@@ -83,8 +87,8 @@ const kindOf = (value: string): string =>
  */
 function isUnclear(name: LeadFieldName, words: string): boolean {
   const text = words.toLowerCase().replace(VA, "veteran");
-  const named = (KEYWORDS[name] ?? []).filter(([test]) => test.test(text)).map(([, value]) => kindOf(value));
-  return new Set(named).size > 1 || NEGATED.test(words);
+  const named = (KEYWORDS[name] ?? []).filter(([test]) => test.test(text));
+  return new Set(named.map(([, value]) => kindOf(value))).size > 1 || named.some(([test]) => negated(test).test(text));
 }
 
 /** A lead, or in a few words why it can't be worked with. */
