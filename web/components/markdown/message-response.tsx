@@ -1,5 +1,6 @@
 import { Markdown } from "@velto/ui/components/markdown";
 import { cn } from "@velto/ui/lib/cn";
+import { isFormattable } from "@velto/ui/lib/formattable";
 import { guardedLink } from "./guarded-link";
 
 interface MessageResponseProps {
@@ -11,15 +12,12 @@ interface MessageResponseProps {
 /** Strangers write these texts: links leave the program by its own way. */
 const OutsideLink = guardedLink((href) => /^(https?:|mailto:)/i.test(href));
 
-/** Signs in a clumsy or evil order take the square of their number: with a hundred thousand the window stands still. */
-const LONGEST_FORMATTED = 10_000;
-
-/** Formatted text from messages and imports. The longest are letters, which have no formats. */
+/** Formatted text from messages and imports. */
 export const MessageResponse = ({ children, className }: MessageResponseProps) =>
-  children.length > LONGEST_FORMATTED ? (
-    <p className={cn("text-sm leading-relaxed wrap-anywhere whitespace-pre-wrap", className)}>{children}</p>
-  ) : (
+  isFormattable(children) ? (
     <Markdown link={OutsideLink} className={className}>
       {children}
     </Markdown>
+  ) : (
+    <p className={cn("text-sm leading-relaxed wrap-anywhere whitespace-pre-wrap", className)}>{children}</p>
   );

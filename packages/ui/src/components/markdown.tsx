@@ -3,6 +3,7 @@ import { type ComponentProps, isValidElement, memo, type ReactNode, useEffect, u
 import { type PluginConfig, type StreamdownProps, Streamdown, useIsCodeFenceIncomplete } from "streamdown";
 import "streamdown/styles.css";
 import { cn } from "../lib/cn";
+import { isTooDeep } from "../lib/formattable";
 import { growingBlocks, hasLongPassage } from "../lib/markdown-blocks";
 import { safeHref } from "../lib/safe-href";
 import { CodeBlock, CodeBlockActions, CodeBlockCopyButton, CodeBlockHeader } from "./code-block";
@@ -44,13 +45,10 @@ function usePlugins(text: string): PluginConfig {
   return loaded ?? PLUGINS;
 }
 
-/** Quotes, lists or tags within one another, as nobody writes them. A page that has drawn hundreds never recovers. */
-const TOO_DEEP = /^[ \t]*(?:(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])[ \t]*){50}|(?:<[a-z][^<]*){300}/im;
-
 /** Formatted text that may still grow. */
 export const Markdown = memo(function Markdown({ children, isStreaming = false, link, className }: MarkdownProps) {
   const plugins = usePlugins(children);
-  if (TOO_DEEP.test(children)) return <p className={cn(LOOK, "whitespace-pre-wrap", className)}>{children}</p>;
+  if (isTooDeep(children)) return <p className={cn(LOOK, "whitespace-pre-wrap", className)}>{children}</p>;
   return (
     <Streamdown
       plugins={plugins}

@@ -1,6 +1,7 @@
 import { renderToReactElement } from "@tiptap/static-renderer/pm/react";
 import { getEditorKit } from "@velto/editor/editor-kit";
 import { readMarkdown } from "@velto/editor/read-markdown";
+import { isFormattable } from "@velto/ui/lib/formattable";
 import { useMemo } from "react";
 import { UserMention } from "@/components/editors/user-mention";
 import { UserMentionBadge } from "@/components/editors/user-mention-badge";
@@ -12,6 +13,7 @@ import "@velto/editor/components/editor.css";
 export function MeetingNotes({ markdown }: { markdown: string }) {
   const enableEmoticons = useMemberPreferences()?.convertEmoticons !== false;
   const notes = useMemo(() => {
+    if (!isFormattable(markdown)) return <p className="whitespace-pre-wrap">{markdown}</p>;
     const extensions = [...getEditorKit({ enableEmoticons }), UserMention];
     return renderToReactElement({
       extensions,
