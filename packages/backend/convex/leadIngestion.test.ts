@@ -177,6 +177,7 @@ test("sequences write by themselves to ordinary American numbers, and to 50 stra
     "Won! See prize.example",
     "locked, call 8005550123",
     "Your last payment has failed, so please answer now",
+    "Smith,",
   ];
   for (const [index, name] of names.entries())
     expect(await post({ ...lead(index + 70), "primaryBorrower.firstName": name })).toEqual(ACCEPTED);

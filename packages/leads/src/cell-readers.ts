@@ -60,8 +60,9 @@ const TITLE = /^(?:mr|mrs|ms|miss|dr)\b\.? (?!and )(?=[^\s&+]+ \S)/i;
  * nobody is lost, and a letter begins with both.
  */
 export function splitFullName(text: string): [first: string, last: string] {
-  const [, last = "", given = ""] = /^([^,]+),\s*([^,]+)$/.exec(text.trim()) ?? [];
-  const inOrder = (given && !SUFFIX.test(given) ? `${given} ${last}` : text).trim().replace(/\s+/g, " ");
+  const [, last = "", given = "", suffix = ""] =
+    /^([^,]+),\s*([^,]+?)(,\s*(?:jr|sr|i{2,3}|iv)\.?)?$/i.exec(text.trim()) ?? [];
+  const inOrder = (given && !SUFFIX.test(given) ? `${given} ${last}${suffix}` : text).trim().replace(/\s+/g, " ");
   const [, first = "", others = ""] = /^(\S+ (?:&|\+|and) \S+|\S+)(?: (.*))?$/i.exec(inOrder.replace(TITLE, "")) ?? [];
   return [first, others];
 }

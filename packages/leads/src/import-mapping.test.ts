@@ -31,6 +31,8 @@ test.each<[name: string, cells: string[], transforms: MappingTransform[], result
   ["primaryBorrower.lastName", ["Cher"], [{ type: "splitName" }], ""],
   ["primaryBorrower.firstName", ["Smith, John"], [{ type: "splitName" }], "John"],
   ["primaryBorrower.lastName", ["John Smith, Jr."], [{ type: "splitName" }], "Smith, Jr."],
+  ["primaryBorrower.firstName", ["Smith, John, Jr."], [{ type: "splitName" }], "John"],
+  ["primaryBorrower.lastName", ["Smith, John, Jr."], [{ type: "splitName" }], "Smith, Jr."],
   ["primaryBorrower.firstName", ["Smith, John & Mary"], [{ type: "splitName" }], "John & Mary"],
   ["primaryBorrower.lastName", ["John and Mary Smith"], [{ type: "splitName" }], "Smith"],
   ["primaryBorrower.firstName", ["Mr. John Smith"], [{ type: "splitName" }], "John"],

@@ -202,12 +202,12 @@ const LONGEST_NAME = 40;
 
 /**
  * Messages call people and their town as the form does, at whatever number it gives: anybody could have us text a link or a
- * sentence to a stranger.
+ * sentence to a stranger. Of "Smith, John & Jones, Mary" nobody knows whom a letter would greet.
  */
 const oddNameOf = ({ person, property }: Lead): string | undefined =>
   [person.firstName, person.lastName, property?.city ?? ""].find(
     (name) => name.length > LONGEST_NAME || /[@/:]|\p{N}{3}|\p{L}\.\p{L}{2}/u.test(name),
-  );
+  ) ?? (person.firstName.includes(",") ? person.firstName : undefined);
 
 async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">, { lead, held }: Arrival): Promise<void> {
   const loan = (await ctx.db.get(loanId))!;
