@@ -23,15 +23,27 @@ const REPLACE_MS = 500;
 /** The worker takes commands before its interfaces are there, and even before its timers. */
 const IS_READY =
   "Boolean(globalThis.chrome?.windows && chrome.offscreen && chrome.contextMenus && chrome.browsingData && chrome.system?.display)";
+/** The engine doesn't tell where the pointer is, but on which screen the member used the program last. */
+const PLACES = "Promise.all([chrome.system.display.getInfo(), chrome.windows.getLastFocused().catch(() => undefined)])";
 const PREPARE = `
-  chrome.system.display.onDisplayChanged.addListener(() => ${BINDING}("display"));
+  for (const event of [
+    chrome.system.display.onDisplayChanged, chrome.windows.onFocusChanged, chrome.windows.onBoundsChanged
+  ]) event.addListener(() => ${BINDING}("place"));
   chrome.contextMenus.onClicked.addListener(({ menuItemId }) => ${BINDING}(menuItemId));
-  chrome.system.display.getInfo()`;
+  ${PLACES}`;
 
+interface Box {
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+}
 interface Display {
   isPrimary: boolean;
-  workArea: { left: number; top: number; width: number; height: number };
+  bounds: Box;
+  workArea: Box;
 }
+type Places = [displays: Display[], used?: Box];
 
 /**
  * An extension of a few lines: the protocol alone opens only ordinary browser windows. Extensions may open windows
@@ -70,7 +82,7 @@ export class Helper {
     session.on("Runtime.bindingCalled", ({ payload }) => this.#told(payload));
     await Promise.all([session.send("Runtime.enable"), session.send("Runtime.addBinding", { name: BINDING })]);
     while (!(await evaluate<boolean>(session, IS_READY))) await delay(5);
-    this.#setArea(await evaluate<Display[]>(session, PREPARE));
+    this.#setArea(await evaluate<Places>(session, PREPARE));
     return session;
   }
 
@@ -82,7 +94,7 @@ export class Helper {
     this.#worker.then(() => this.setMenu(this.#menu)).catch(() => {});
   }
 
-  /** In the middle of the screen when no position is given, and never larger than it. */
+  /** In the middle of the member's screen when no position is given, and never larger than it. */
   openWindow(url: string, bounds: WindowOptions["bounds"], focused: boolean): Promise<void> {
     const { area } = this;
     const width = Math.min(bounds.width, area.width);
@@ -126,17 +138,24 @@ export class Helper {
   }
 
   #told(what: string): void {
-    if (what === "display") void this.#readArea().catch(() => {});
+    if (what === "place") void this.#readArea().catch(() => {});
     if (what === "show") this.#menu?.show();
     if (what === "quit") this.#menu?.quit();
   }
   async #readArea(): Promise<void> {
-    this.#setArea(await this.run<Display[]>("chrome.system.display.getInfo()"));
+    this.#setArea(await this.run<Places>(PLACES));
   }
-  #setArea(displays: Display[]): void {
-    const area = (displays.find((each) => each.isPrimary) ?? displays[0])?.workArea;
+  #setArea([displays, used]: Places): void {
+    const current = used && displays.find(({ bounds }) => holdsMiddle(bounds, used));
+    const area = (current ?? displays.find((each) => each.isPrimary) ?? displays[0])?.workArea;
     if (area) this.area = { x: area.left, y: area.top, width: area.width, height: area.height };
   }
+}
+
+function holdsMiddle({ left, top, width, height }: Box, inner: Box): boolean {
+  const x = inner.left + inner.width / 2 - left;
+  const y = inner.top + inner.height / 2 - top;
+  return x >= 0 && x < width && y >= 0 && y < height;
 }
 
 async function evaluate<T>(session: Session, expression: string): Promise<T> {
