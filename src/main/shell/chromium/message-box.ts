@@ -22,16 +22,19 @@ export async function askInWindow(
   await session.send("Page.enable");
   const loaded = new Promise<void>((resolve) => session.once("Page.loadEventFired", () => resolve()));
   await session.send("Runtime.runIfWaitingForDebugger");
-  await loaded;
   const evaluate = (expression: string) =>
     session.send("Runtime.evaluate", { expression, awaitPromise: true, returnByValue: true });
+  const fit = async () => {
+    const { result } = await evaluate("document.documentElement.offsetHeight");
+    await place.resize(WIDTH, result.value as number).catch(() => {});
+  };
   const cancelled = closed.then(() => box.cancelId ?? 0);
-  const answer = evaluate(`ask(${JSON.stringify(box)})`).then(
-    ({ result }) => result.value as number,
-    () => cancelled,
-  );
-  const height = await evaluate("document.documentElement.offsetHeight");
-  await place.resize(WIDTH, height.result.value as number).catch(() => {});
+  const answer = loaded
+    .then(() => Promise.all([evaluate(`ask(${JSON.stringify(box)})`), fit()]))
+    .then(
+      ([{ result }]) => result.value as number,
+      () => cancelled,
+    );
   const index = await Promise.race([answer, cancelled]);
   place.close().catch(() => {});
   return index;
