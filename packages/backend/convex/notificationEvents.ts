@@ -21,7 +21,7 @@ import { loanTables } from "./schema/loans";
 const PHONE_KINDS = ["missedCall", "voicemail"] as const;
 
 /** More than the bell has room for. It counts anew with each notification. */
-const MOST_COUNTED = 1000;
+const MOST_COUNTED = 500;
 /** A hosted deployment lets one call compute for a second. */
 const READ_AT_ONCE = 2000;
 
@@ -93,10 +93,9 @@ export const getUnreadCount = memberQuery({
   otherwise: 0,
   args: { includePhone: v.optional(v.boolean()) },
   handler: async (ctx, { includePhone }) => {
-    const unread = rowsOf(ctx, ctx.caller.membership._id, { unreadOnly: true })
-      .order("desc")
-      .filter((q) => listed(q, { includePhone }));
-    return (await firstRows(unread, MOST_COUNTED)).length;
+    const unread = rowsOf(ctx, ctx.caller.membership._id, { unreadOnly: true }).order("desc");
+    // A live page would grow with all that comes.
+    return (await unread.filter((q) => listed(q, { includePhone })).take(MOST_COUNTED)).length;
   },
 });
 

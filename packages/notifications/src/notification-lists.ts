@@ -1,5 +1,5 @@
 import { holdsTyped } from "@velto/utils/search-text";
-import type { NotificationEventPayload, NotificationKind } from "./notifications";
+import { isShown, type NotificationEventPayload, type NotificationKind } from "./notifications";
 import { isPhoneNotification, notificationSearchText } from "./render-notification";
 
 export interface ListedNotification {
@@ -21,12 +21,11 @@ export interface NotificationFilters {
   search?: string | undefined;
 }
 
-/** Texts have an unread state of their own in the inbox: they are neither listed nor counted here. */
 export function matchesList(notification: ListedNotification, filters: NotificationFilters): boolean {
   const { kind, inApp, archived, readAt } = notification;
   return (
     inApp &&
-    kind !== "newSms" &&
+    isShown(kind) &&
     Boolean(archived) === Boolean(filters.archived) &&
     (!filters.kind || filters.kind === kind) &&
     (!filters.unreadOnly || readAt === undefined) &&

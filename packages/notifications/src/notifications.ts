@@ -22,8 +22,11 @@ export type NotificationKind = (typeof NOTIFICATION_KINDS)[number];
 export const NOTIFICATION_CHANNELS = ["inApp", "email", "webPush", "sms"] as const;
 export type NotificationChannel = (typeof NOTIFICATION_CHANNELS)[number];
 
+/** Texts have an unread state of their own in the inbox. */
+export const isShown = (kind: NotificationKind): boolean => kind !== "newSms";
+
 /** The kinds that members switch on and off themselves. */
-export const ACTIVE_NOTIFICATION_KINDS = NOTIFICATION_KINDS.filter((kind) => kind !== "newSms");
+export const ACTIVE_NOTIFICATION_KINDS = NOTIFICATION_KINDS.filter(isShown);
 
 /** Nothing in the program watches for these yet. */
 export const UNWATCHED_KINDS: ReadonlySet<NotificationKind> = new Set([

@@ -309,6 +309,7 @@ import type * as migrations_joinTeams from "../migrations/joinTeams.js";
 import type * as migrations_keepAgreedQuotes from "../migrations/keepAgreedQuotes.js";
 import type * as migrations_keepRefusals from "../migrations/keepRefusals.js";
 import type * as migrations_keepTurns from "../migrations/keepTurns.js";
+import type * as migrations_leaveTexts from "../migrations/leaveTexts.js";
 import type * as migrations_list from "../migrations/list.js";
 import type * as migrations_markLongEvents from "../migrations/markLongEvents.js";
 import type * as migrations_mergePropertyValues from "../migrations/mergePropertyValues.js";
@@ -751,6 +752,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/keepAgreedQuotes": typeof migrations_keepAgreedQuotes;
   "migrations/keepRefusals": typeof migrations_keepRefusals;
   "migrations/keepTurns": typeof migrations_keepTurns;
+  "migrations/leaveTexts": typeof migrations_leaveTexts;
   "migrations/list": typeof migrations_list;
   "migrations/markLongEvents": typeof migrations_markLongEvents;
   "migrations/mergePropertyValues": typeof migrations_mergePropertyValues;

@@ -29,6 +29,7 @@ import { joinTeams } from "./joinTeams";
 import { keepAgreedQuotes } from "./keepAgreedQuotes";
 import { keepRefusals } from "./keepRefusals";
 import { keepTurns } from "./keepTurns";
+import { leaveTexts } from "./leaveTexts";
 import { markLongEvents } from "./markLongEvents";
 import { mergePropertyValues } from "./mergePropertyValues";
 import type { Migration } from "./migration";
@@ -100,4 +101,5 @@ export const migrations: Record<string, Migration> = {
   keepAgreedQuotes,
   noticeAge,
   moveLoanNumbers,
+  leaveTexts,
 };
