@@ -44,12 +44,14 @@ test("counts and writes the leads that have a name, both contacts and a matched 
 });
 
 test("shows what the file says beside a word of ours", () => {
-  const shown = (name: string) =>
+  const shown = (name: string, row = records[0]!) =>
     previewValue(
       mappings.find(({ field }) => field.name === name)!,
-      records[0]!,
+      row,
     );
   expect(shown("loanSetup.occupancy")).toEqual({ value: "primary", original: "Non-Owner Occupied" });
+  const open = "Rental or second home";
+  expect(shown("loanSetup.occupancy", { Occupancy: open })).toEqual({ value: "", original: open });
   expect(shown("primaryBorrower.firstName")).toEqual({ value: "José" });
   expect(shown("subjectProperty.city")).toEqual({ value: "" });
 });

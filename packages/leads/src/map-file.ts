@@ -1,4 +1,4 @@
-import { CAMPAIGN_COLUMN, LINE_COLUMN, OFFICER_COLUMN, originalColumn } from "./import-fields";
+import { CAMPAIGN_COLUMN, type LeadFieldName, LINE_COLUMN, OFFICER_COLUMN, originalColumn } from "./import-fields";
 import {
   applyMappingToRow,
   buildMappedRow,
@@ -10,6 +10,7 @@ import {
   stringValue,
 } from "./import-mapping";
 import { eachRow, type LeadFile } from "./lead-file";
+import { isUnclear } from "./read-lead";
 import { writeCsv } from "./write-csv";
 
 /** What a member has decided about a file. */
@@ -114,5 +115,6 @@ export function previewValue(mapping: ImportFieldMapping, row: CsvRow): PreviewV
   if (!givesColumn(mapping)) return { value: "" };
   const value = stringValue(applyMappingToRow(mapping, row));
   const original = mapping.field.kind === "enum" ? replacedWords(mapping, row, value) : "";
-  return original ? { value, original } : { value };
+  if (!original) return { value };
+  return { value: isUnclear(mapping.field.name as LeadFieldName, original, value) ? "" : value, original };
 }

@@ -83,12 +83,13 @@ const kindOf = (value: string): string =>
 
 /**
  * Whether a text leaves open which value it means, though one was found in it: "FHA or conventional", "not VA". Letters would
- * tell the lead of a loan that nobody has asked for.
+ * tell the lead of a loan that nobody has asked for. What somebody has chosen for these words in an import holds.
  */
-function isUnclear(name: LeadFieldName, words: string): boolean {
+export function isUnclear(name: LeadFieldName, words: string, value: CellValue): boolean {
+  if (normalizeTargetValue(name, words) !== value) return false;
   const text = words.toLowerCase().replace(VA, "veteran");
   const named = (KEYWORDS[name] ?? []).filter(([test]) => test.test(text));
-  return new Set(named.map(([, value]) => kindOf(value))).size > 1 || named.some(([test]) => negated(test).test(text));
+  return new Set(named.map(([, found]) => kindOf(found))).size > 1 || named.some(([test]) => negated(test).test(text));
 }
 
 /** A lead, or in a few words why it can't be worked with. */
@@ -109,12 +110,8 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
   const choice = <Choice extends string>(name: LeadFieldName): Choice | undefined => {
     const field = VELTO_FIELDS.find((each) => each.name === name)!;
     const options: readonly string[] = "options" in field ? field.options : [];
-    const words = wordsOf(name);
-    // What somebody has chosen for these words in an import holds.
-    const isRead = normalizeTargetValue(name, words) === valueOf(name);
-    return isRead && isUnclear(name, words)
-      ? undefined
-      : (options.find((option) => option === text(name)) as Choice | undefined);
+    const option = options.find((each) => each === text(name));
+    return isUnclear(name, wordsOf(name), valueOf(name)) ? undefined : (option as Choice | undefined);
   };
 
   const email = text("primaryBorrower.email");
@@ -154,7 +151,9 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
         // "VA Loan" stands in files as it was written.
         program:
           choice("loanSetup.programProvider") ??
-          (VA.test(program) && !isUnclear("loanSetup.programProvider", program) ? "va" : undefined),
+          (VA.test(program) && !isUnclear("loanSetup.programProvider", program, valueOf("loanSetup.programProvider"))
+            ? "va"
+            : undefined),
         occupancy:
           occupancy === "primary" && NOT_FOR_OWNERS.test(wordsOf("loanSetup.occupancy")) ? "investment" : occupancy,
         termInMonths: term && Number.isInteger(term) ? term : undefined,
