@@ -235,9 +235,10 @@ test("an appointment goes into the connected account, and stands once when the c
   const booking = { startsAt, endsAt: startsAt + 3_600_000, timeZone, title: "Time with Ada", requestId: "r1" };
   await company.as("Nora").mutation(api.calendarEvents.create, { ...booking, participants: [] });
   vi.advanceTimersByTime(1);
-  const done = backend.finishInProgressScheduledFunctions();
-  await vi.waitFor(() => expect(asked).toHaveLength(2), { interval: 1000, timeout: 60_000 });
-  await done;
+  let isDone = false;
+  void backend.finishInProgressScheduledFunctions().then(() => (isDone = true));
+  // Each look lets a second pass, for as long as anything waits for its time.
+  await vi.waitFor(() => expect(isDone).toBe(true), { interval: 1000, timeout: 60_000 });
   const request = [`${GATEWAY}/accounts/${accountId}/events`, "Time with Ada", "2026-03-11T15:00:00.000Z"];
   expect(asked).toEqual([request, request]);
   expect(await meetings()).toMatchObject([{ id: event.id, calendar_id: "main" }]);

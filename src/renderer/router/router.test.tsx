@@ -7,6 +7,7 @@ import { convex } from "@/lib/data/backend-client";
 import { queryClient, queryOptions } from "@/lib/data/query-client";
 import { parseSearch, routeLocation, writeSearch } from "@/lib/navigation/location";
 import { notFound, redirect } from "@/lib/navigation/signals";
+import { WITHOUT_PAGE } from "@/app/frame/crumbs/crumbs";
 import { navLinks } from "@/app/settings/sidebar/settings-navigation";
 import { pages } from "../routes";
 import { collectPreloads } from "./collect-preloads";
@@ -44,8 +45,10 @@ test("menus lead to pages, but for those that are still to come", async () => {
   );
   expect(addresses).toContain("/my-loans");
   const settings = navLinks.filter(({ unimplemented }) => !unimplemented).map(({ href }) => href);
-  const missing = new Set([...addresses, ...settings].filter((address) => !matchEntry(pages, address)));
-  expect([...missing].toSorted()).toEqual(["/convex/token", "/reporting", "/teams"]);
+  const missing = new Set(
+    [...addresses, ...settings].filter((address) => !matchEntry(pages, address) && !WITHOUT_PAGE.has(address)),
+  );
+  expect([...missing].toSorted()).toEqual(["/convex/token", "/reporting"]);
 });
 
 test.each([
