@@ -30,9 +30,12 @@ const EVERYTHING = new RegExp(
 const BORROWER = /\b(?:my|our) (?:loan|house|home|mortgage|refinance|application|offer)\b/;
 const STRANGER = /\bwrong (?:number|person)\b|\bn[uú]mero equivocado\b|\bnew number now\b/;
 
-/** Every word of it is known, so that nothing else can be meant. */
+/**
+ * Every word of it is known, so that nothing else can be meant. Each stands here once: one that stood here twice could be
+ * read in two ways, and thirty of them in a billion.
+ */
 const EVERYDAY =
-  /^(?:(?:yes|yeah|sure|ok|okay|thanks|thank|you|hi|hello|hey|good|great|nice|perfect|sounds|please|so|much|who|what|whats|how|is|are|was|it|this|that|the|a|my|do|does|work|works|your|rates?|office|hours|open|where|there|here|i|a|loan|mean|need|for|from|again|and|name|again|day|morning|evening|very|one|will|look|at|helps?)\b[^a-z]*)+$/;
+  /^(?:(?:yes|yeah|sure|ok|okay|thanks|thank|you|hi|hello|hey|good|great|nice|perfect|sounds|please|so|much|who|what|whats|how|is|are|was|it|this|that|the|a|my|do|does|work|works|your|rates?|office|hours|open|where|there|here|i|loan|mean|need|for|from|again|and|name|day|morning|evening|very|one|will|look|at|helps?)\b[^a-z]*)+$/;
 const AUTOMATIC =
   /\bdo not disturb while driving turned on\b|\bnot receiving notifications\. if this is urgent\b|\b(?:am|im) out of (?:the )?office\b/;
 
