@@ -9,6 +9,7 @@ test.each([
     "<!DOCTYPE html><html><head><style>p > a { color: red }</style><!--[if mso]><p>Old</p><![endif]--><body>Kept<script>alert('<p>')</script><img src='https://track.example/1'></body></html>",
     "Kept",
   ],
+  [`Ad${"a\u0300".repeat(2)}${"\u0301".repeat(5000)}`, `Ad${"a\u0300".repeat(2)}${"\u0301".repeat(9)}`],
   ["<table><tr><td>Rate</td><td>6.25 %</td></tr><tr><td>Fee</td></tr></table>", "Rate 6.25 %\nFee"],
   [
     '<div>Sí</div><div class="gmail_quote"><div>El lun, Nora escribió:<br></div><blockquote><div><p>Not interested?</p></div></blockquote>',

@@ -42,12 +42,17 @@ function signOf(entity: string, name: string): string {
   return code > 0 && code <= 0x10_ff_ff ? String.fromCodePoint(code) : "";
 }
 
+/** No language has so many on one letter. Drawing a letter of nothing else would hold up the window for half a minute. */
+const ACCENTS = /(\p{M}{10})\p{M}+/gu;
+
 /**
  * The words of a letter. Mail programs write letters as web pages, with addresses of pictures that tell who has read them;
  * here a letter is shown, searched and answered as plain text.
  */
-export function letterText(message: string): string {
-  if (!MARKUP.test(message)) return message;
+export const letterText = (message: string): string =>
+  (MARKUP.test(message) ? wordsOf(message) : message).replaceAll(ACCENTS, "$1");
+
+function wordsOf(message: string): string {
   let text = "";
   let end = "";
   // Tags stand at the odd places.
