@@ -14,7 +14,12 @@ const car = debt("NORTHFIELD AUTO FINANCE", "Installment", "••4821");
 const secondCar = debt("NORTHFIELD AUTO FINANCE", "Installment", "••7730");
 const card = debt("BLUESTEM CARD SERVICES", "Revolving", "••0912");
 const covered = { ...car, accountId: "482100XXXXXX" };
-const coveredCard = { ...debt("PINECREST BANK", "Revolving", "414720XXXXXX"), dateOpened: "2019-05-02", balance: 800 };
+const coveredCard = {
+  ...debt("PINECREST BANK", "Revolving", "414720XXXXXX"),
+  dateOpened: "2019-05-02",
+  highLimit: 6000,
+  balance: 800,
+};
 const newCard = { ...coveredCard, dateOpened: "2026-11-20", balance: 5200 };
 
 test.each<[string, Debt[], Debt[], (number | undefined)[]]>([
@@ -36,6 +41,8 @@ test.each<[string, Debt[], Debt[], (number | undefined)[]]>([
   ["the wife's car, in the husband's report", [debt("Northfield", "Installment", "", ["leo"])], [car], [undefined]],
   ["a stranger's account with these digits", [debt("Pinecrest", "Revolving", "4821", ["leo"])], [car], [undefined]],
   ["a joint account", [debt("Northfield Auto Finance", "Installment", "4821", ["leo"])], [car], [0]],
+  ["a joint card from her report", [{ ...coveredCard, borrowerIds: ["leo"] }], [{ ...coveredCard, balance: 950 }], [0]],
+  ["a closed card of the same bank", [{ ...coveredCard, reportedAs: "414720XXXXXX" }], [newCard], [undefined]],
   ["its number without the last digits", [debt("Northfield", "Installment", "4821")], [covered], [0]],
   [
     "another card of the bank, just opened",

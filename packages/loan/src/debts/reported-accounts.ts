@@ -5,8 +5,9 @@ interface Debt<Owner> {
   type: DebtType;
   accountId?: string;
   dateOpened?: string;
-  /** In dollars, as the payment. */
+  /** In dollars, as the payment. The limit of a card, or what was lent at first. */
   balance?: number;
+  highLimit?: number;
   monthlyPayment?: number;
   borrowerIds: readonly Owner[];
 }
@@ -50,8 +51,19 @@ const isSameEntry: Test = ({ reportedAs, accountId = "", ...known }, account) =>
   known.dateOpened === account.dateOpened &&
   isSameCreditor(known, account);
 
+/** A joint account has one, whichever of its owners a report is about. */
+const hasSameLimit: Test = ({ highLimit }, account) => highLimit !== undefined && highLimit === account.highLimit;
+
+/** Both as a creditor tells it. Some know the month alone. */
+const isOpenedApart: Test = ({ reportedAs, dateOpened }, account) =>
+  reportedAs !== undefined &&
+  dateOpened !== undefined &&
+  account.dateOpened !== undefined &&
+  dateOpened.slice(0, 7) !== account.dateOpened.slice(0, 7);
+
 /** Without a number on one side. */
 const mayBeSame: Test = (known, account) =>
+  !isOpenedApart(known, account) &&
   (endingOf(known) === "" || ending(account.accountId) === "") &&
   isSameCreditor(known, account) &&
   sharesOwner(known, account);
@@ -62,7 +74,7 @@ const isSamePayment: Test = ({ monthlyPayment: told = 0 }, { monthlyPayment = 0 
 
 /** From the surest sign to the weakest. Four digits alone may be those of a stranger's account. */
 const SIGNS: readonly Test[] = [
-  (known, account) => isSameEntry(known, account) && sharesOwner(known, account),
+  (known, account) => isSameEntry(known, account) && (sharesOwner(known, account) || hasSameLimit(known, account)),
   (known, account) => hasSameNumber(known, account) && isSameCreditor(known, account),
   (known, account) => hasSameNumber(known, account) && sharesOwner(known, account),
   (known, account) => mayBeSame(known, account) && isSameKind(known.type, account.type),
