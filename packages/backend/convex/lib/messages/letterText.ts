@@ -86,7 +86,7 @@ const QUOTES = [
   /^On [^\n]{0,200}(?:\n[^\n]{0,200})?\bwrote:\s*$/m,
   /^[-_ ]*(?:Original Message|Forwarded message)\b/im,
   /^_{10,}\s*$/m,
-  /^From: [^\n]*\n(?:Sent|Date|To|Subject): /m,
+  /^From: [^\n\r]*\r?\n(?:Sent|Date|To|Subject): /m,
 ];
 
 /** What somebody says in a letter, without what they answer to. */
