@@ -275,19 +275,25 @@ test("a soldier's pay stands by itself, the wages of one's own business with its
   });
 });
 
+test.each([
+  ["a refinanced home that isn't marked as such once", ">Refinance<", 1],
+  ["a flat beside a bought one", ">Purchase<", 2],
+])("the real estate of an imported loan has %s", async (_, purpose, count) => {
+  const { backend, importFile } = await company();
+  await importFile(
+    purchase
+      .replace(">Purchase<", purpose)
+      .replace("<OwnedPropertySubjectIndicator>false</OwnedPropertySubjectIndicator>", "")
+      .replace("4410 Fulton Rd", "1187 WRENFIELD LN.")
+      .replace("<CityName>Cleveland", "<CityName>Lakewood"),
+  );
+  expect(await backend.run((ctx) => ctx.db.query("loanProperties").collect())).toHaveLength(count);
+});
+
 const GROSS_RENT = /<OwnedPropertyRentalIncomeGrossAmount>.*?<\/OwnedPropertyRentalIncomeGrossAmount>/;
 const NET_RENT = "<OwnedPropertyRentalIncomeNetAmount>-120.00</OwnedPropertyRentalIncomeNetAmount>";
 test.each([
   ["a house that is let by itself", purchase, []],
-  [
-    "no house twice that is refinanced, and not marked as such",
-    purchase
-      .replace("<OwnedPropertySubjectIndicator>false</OwnedPropertySubjectIndicator>", "")
-      .replace("4410 Fulton Rd", "1187 WRENFIELD LN.")
-      .replace("<AddressUnitIdentifier>2B</AddressUnitIdentifier>", "")
-      .replace("<CityName>Cleveland", "<CityName>Lakewood"),
-    [],
-  ],
   ["one that is sold before", purchase.replace(">Retain<", ">PendingSale<"), []],
   ["one that costs more than its rent", purchase.replace(GROSS_RENT, NET_RENT), ["NetRentalIncome -12000"]],
   [

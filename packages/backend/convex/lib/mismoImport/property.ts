@@ -154,7 +154,9 @@ export function importedExpense(expense: Mismo34Loan["expenses"][number]) {
  */
 export const otherHouses = (file: Mismo34Loan) => file.properties.filter((house) => !isRefinanced(file, house));
 
-function isRefinanced({ subjectProperty }: Mismo34Loan, house: House) {
+function isRefinanced({ subjectProperty, loanSetup }: Mismo34Loan, house: House) {
+  // What somebody buys isn't theirs yet: another flat in the same building is.
+  if (loanSetup.refiOrPurchase === "purchase") return house.isSubjectProperty === true;
   const place = ({ streetAddress: street, unitNumber: unit, city, zip }: Property) => ({ street, unit, city, zip });
   return house.isSubjectProperty ?? (subjectProperty && isSameAddress(place(house), place(subjectProperty)));
 }
