@@ -28,3 +28,12 @@ test("whoever has answered takes a note: its keys don't hang up", async () => {
   await userEvent.click(hangUp);
   expect(asked).toEqual(["accept", "hangup"]);
 });
+
+test("a call that couldn't be answered without a microphone says why it still rings", async () => {
+  const ringing = liveCall({ id: "1", direction: "inbound", status: "ringing", from: "+15035550152" });
+  const { rerender } = await render(<CallWindow state={{ call: ringing, startedAt: null }} />);
+  await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
+  await rerender(<CallWindow state={{ call: { ...ringing, status: "connecting" }, startedAt: null }} />);
+  await rerender(<CallWindow state={{ call: ringing, startedAt: null }} />);
+  await expect.element(page.getByRole("alert")).toHaveTextContent("Connect a microphone, then answer again.");
+});

@@ -25,23 +25,27 @@ interface CallWindowProps {
 export function CallWindow({ state, displayName, loanKey }: CallWindowProps) {
   const [now, setNow] = useState(Date.now);
   useInterval(() => setNow(Date.now()), state.startedAt === null ? null : 1000);
-  const [error, setError] = useState("");
+  const [problem, setProblem] = useState("");
+  const [wasAnswered, setWasAnswered] = useState(false);
+  if (state.call.status === "connecting" && !wasAnswered) setWasAnswered(true);
   const [isBusy, setIsBusy] = useState(false);
   const request = useBridge();
   const isAnswer = isIncoming(state.call);
+  // It rings again where there is no sound. The workspace tells more of it, but may be closed.
+  const error = problem || (isAnswer && wasAnswered ? "Connect a microphone, then answer again." : "");
   const { name, description } = callTexts(state, displayName, now);
 
   const act = async ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
     // The next Enter or blank belongs to a note, and this button hangs up by then.
     if (isAnswer) currentTarget.blur();
-    setError("");
+    setProblem("");
     setIsBusy(true);
     try {
       const result = await decodeResult(await request({ id: state.call.id, type: isAnswer ? "accept" : "hangup" }));
-      if (result.status === "failure") setError(result.issue.message);
-      if (result.status === "interrupted") setError("The call is no longer available.");
+      if (result.status === "failure") setProblem(result.issue.message);
+      if (result.status === "interrupted") setProblem("The call is no longer available.");
     } catch (failure) {
-      setError(reasonOf(failure, "Try again."));
+      setProblem(reasonOf(failure, "Try again."));
     }
     setIsBusy(false);
   };
@@ -49,7 +53,7 @@ export function CallWindow({ state, displayName, loanKey }: CallWindowProps) {
     try {
       await desktop.openCallLoan(key);
     } catch (failure) {
-      setError(reasonOf(failure, "Unable to open the loan. Try again."));
+      setProblem(reasonOf(failure, "Unable to open the loan. Try again."));
     }
   };
   const action = isAnswer ? "Answer" : "Hang Up";
