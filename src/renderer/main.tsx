@@ -6,6 +6,10 @@ import { App } from "./workspace/app";
 
 const root = document.getElementById("root");
 if (!root) throw new Error("Missing desktop root.");
+// A dialer may wait for hours beside another program: what only moves to be looked at rests meanwhile.
+for (const type of ["focus", "blur"])
+  window.addEventListener(type, () => document.documentElement.toggleAttribute("data-away", type === "blur"));
+
 createRoot(root, {
   // React's own report is a number; what was thrown stands beside it.
   onRecoverableError: (error, { componentStack }) =>
