@@ -200,7 +200,10 @@ export const settle = internalMutation({
       return true;
     }
     await ctx.db.patch(document._id, { stage: "ready", updatedAt: now });
-    const earlier = await partsOf(ctx, document);
+    const known = await partsOf(ctx, document);
+    const earlier = [...known];
+    const countOf = (code: string | undefined, all: readonly Pick<ReadPart, "documentCode">[]) =>
+      all.filter(({ documentCode }) => documentCode === code).length;
     for (const [index, part] of parts.entries()) {
       const own = files[index];
       const storageKey = own ? await addDocumentFile(ctx, document.orgId, part.title, own) : document.storageKey;
@@ -208,7 +211,14 @@ export const settle = internalMutation({
       const same = takeSame(earlier, { ...part, title });
       if (same) {
         const file = { storageKey, renditionKey: storageKey };
-        await ctx.db.patch(same._id, { ...found(part), ...(await openReview(ctx, same)), ...file });
+        // Of two statements one is left, and nobody can say of which account.
+        const isOpen = same.entityType && countOf(part.documentCode, known) !== countOf(part.documentCode, parts);
+        await ctx.db.patch(same._id, {
+          ...found(part),
+          ...(await openReview(ctx, same)),
+          ...file,
+          ...(isOpen && { linkedEntity: undefined }),
+        });
         await ctx.db.insert("documentExtractions", { documentId: same._id, fields: part.fields });
         await askForReview(ctx, loan, same._id);
         continue;

@@ -334,6 +334,14 @@ test("each account of a page keeps its own balance when the page is read again",
   expect(await readAgain([8200])).toEqual({});
   expect((await entries()).at(-1)).toMatchObject({ stage: "needs_review" });
   expect(await readAgain([8200], [31_400, 120])).toEqual({});
+
+  // Nor which account's statement a newer file has kept.
+  const [upload, checking] = await entries();
+  const linked = checking!.entryId as Id<"documents">;
+  await nora.mutation(api.documentProcessing.linkEntity, { logicalDocumentId: linked, entity: { type: "asset", id } });
+  await deliver("statement.pdf", { entryId: upload!.entryId });
+  await answer([31_400]);
+  expect(await backend.run((ctx) => ctx.db.get(linked))).not.toHaveProperty("linkedEntity");
 });
 
 test("review threads: one comment once, anchored on the file that is there", async () => {
