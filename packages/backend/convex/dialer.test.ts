@@ -103,6 +103,29 @@ test("who may call a few of many finds them, and all come to rest in the evening
   expect((await state("Caleb")).nextCandidateId).toBeNull();
 });
 
+test("a lead is found behind hundreds in other states, and behind hundreds who share a number that said no", async () => {
+  const { backend, company, nora, state, add } = await open(0);
+  const { orgId, members } = company;
+  const many = Array.from({ length: 200 }, (_, index) => index);
+  await add("Nora", ...many);
+  const ben = { firstName: "Ben", mobilePhone: "+18085550102", borrower: { borrowerPairId: "1", isPrimary: true } };
+  const home = { streetAddress: "1 Shore Rd", city: "Hilo", zip: "96720" };
+  const [there, here] = [
+    await company.addLoan({ people: [ben], property: { ...home, state: "hi" } }),
+    await company.addLoan({ people: [ben], property: { ...home, state: "va" } }),
+  ];
+  const wanted = await backend.run(async (ctx) => {
+    await ctx.db.patch(members.Nora!, { licensedStates: ["va"] });
+    await ctx.db.insert("refusals", { orgId, way: "+18045550101", what: "automatic", words: "STOP", at: NOW });
+    const other = (await ctx.db.get(there._id))!;
+    for (const dueAt of many) await addDial(ctx, other, { dueAt });
+    return addDial(ctx, (await ctx.db.get(here._id))!, { dueAt: 1000 });
+  });
+  for (let count = 0; count < 20 && !(await state()).currentTask; count += 1)
+    await nora.mutation(api.dialer.claimNext, {});
+  expect((await state()).currentTask?._id).toBe(wanted);
+});
+
 test("a dialer left waiting in the evening calls nobody the next morning", async () => {
   const { backend, nora, state, company } = await open(2);
   for (const name of ["Nora", "Caleb"]) await company.as(name).mutation(api.dialer.setDialerEnabled, { enabled: true });

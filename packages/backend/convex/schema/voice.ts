@@ -132,6 +132,7 @@ export const voiceTables = {
     /** Copies of the loan's: see `lib/calls/waitingDials.ts`. */
     officerId: v.optional(vMembershipId),
     teamId: v.optional(v.id("teams")),
+    propertyState: v.optional(v.string()),
     runId: v.optional(v.id("sequenceRuns")),
     stepRunId: v.optional(v.id("outboundSequenceStepRuns")),
     dueAt: v.number(),

@@ -1,13 +1,15 @@
+import { sameValue } from "@velto/utils/same-value";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import type { NewRow } from "../rows";
 
-type Holders = Pick<NewRow<"pendingDials">, "officerId" | "teamId">;
+type Holders = Pick<NewRow<"pendingDials">, "officerId" | "teamId" | "propertyState">;
 
-/** Whose loan it is: by this officers find their leads among thousands of others. */
-export const holdersOf = ({ assignedLoanOfficerId: officerId, teamId }: Doc<"newLoans">): Holders => ({
-  officerId,
-  teamId,
+/** Whose loan it is, and where: by this officers find the leads that they may call among thousands of others. */
+export const holdersOf = (loan: Doc<"newLoans">): Holders => ({
+  officerId: loan.assignedLoanOfficerId,
+  teamId: loan.teamId,
+  propertyState: loan.subjectPropertyState?.toLowerCase(),
 });
 
 /** A lead for the dialer. */
@@ -26,7 +28,7 @@ export const addDial = (
 
 /** A loan that changes hands takes what waits in the dialer along. */
 export async function handOverDials(ctx: MutationCtx, loan: Doc<"newLoans">, before: Doc<"newLoans">): Promise<void> {
-  if (loan.assignedLoanOfficerId === before.assignedLoanOfficerId && loan.teamId === before.teamId) return;
+  if (sameValue(holdersOf(loan), holdersOf(before))) return;
   const dials = await ctx.db
     .query("pendingDials")
     .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
