@@ -106,7 +106,7 @@ test("who may call a few of many finds them, and all come to rest in the evening
 test("a lead is found behind hundreds in other states, and behind hundreds who share a number that said no", async () => {
   const { backend, company, nora, state, add } = await open(0);
   const { orgId, members } = company;
-  const many = Array.from({ length: 200 }, (_, index) => index);
+  const many = Array.from({ length: 900 }, (_, index) => index);
   await add("Nora", ...many);
   const ben = { firstName: "Ben", mobilePhone: "+18085550102", borrower: { borrowerPairId: "1", isPrimary: true } };
   const home = { streetAddress: "1 Shore Rd", city: "Hilo", zip: "96720" };
@@ -121,7 +121,7 @@ test("a lead is found behind hundreds in other states, and behind hundreds who s
     for (const dueAt of many) await addDial(ctx, other, { dueAt });
     return addDial(ctx, (await ctx.db.get(here._id))!, { dueAt: 1000 });
   });
-  for (let count = 0; count < 20 && !(await state()).currentTask; count += 1)
+  for (let count = 0; count < 40 && !(await state()).currentTask; count += 1)
     await nora.mutation(api.dialer.claimNext, {});
   expect((await state()).currentTask?._id).toBe(wanted);
 });
