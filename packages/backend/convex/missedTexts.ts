@@ -10,11 +10,19 @@ import { messagesPartner } from "./partners/messages";
 /** Nothing leaves by itself while this doesn't run. */
 export const watch = internalMutation({ args: {}, handler: keepWatch });
 
+interface Some {
+  numbers: string[];
+  cursor: string | null;
+}
+
 export const numbers = internalQuery({
-  args: {},
-  handler: async (ctx): Promise<string[]> => {
-    const all = await ctx.db.query("telephonyNumbers").take(1000);
-    return all.flatMap(({ enabled, number }) => (enabled ? [number] : []));
+  args: { cursor: v.union(v.string(), v.null()) },
+  handler: async (ctx, { cursor }): Promise<Some> => {
+    const { page, isDone, continueCursor } = await ctx.db
+      .query("telephonyNumbers")
+      .paginate({ cursor, numItems: 1000 });
+    const own = page.flatMap(({ enabled, number }) => (enabled ? [number] : []));
+    return { numbers: own, cursor: isDone ? null : continueCursor };
   },
 });
 
@@ -22,10 +30,14 @@ export const numbers = internalQuery({
 export const hear = internalAction({
   args: { since: v.number() },
   handler: async (ctx, { since }): Promise<null> => {
-    const own: string[] = await ctx.runQuery(internal.missedTexts.numbers, {});
-    for (const number of own)
-      for (const text of await messagesPartner().arrived(number, since))
-        if (wordIn(text.body)) await ctx.runMutation(internal.smsDelivery.receiveSms, text);
+    let cursor: string | null = null;
+    do {
+      const some: Some = await ctx.runQuery(internal.missedTexts.numbers, { cursor });
+      for (const number of some.numbers)
+        for (const text of await messagesPartner().arrived(number, since))
+          if (wordIn(text.body)) await ctx.runMutation(internal.smsDelivery.receiveSms, text);
+      cursor = some.cursor;
+    } while (cursor !== null);
     await ctx.runMutation(internal.missedTexts.end, { since });
     return null;
   },

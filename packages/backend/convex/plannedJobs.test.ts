@@ -68,17 +68,21 @@ async function evening() {
   const backend = startBackend();
   const { orgId, members, ...company } = await addOrganization(backend, "one", { Nora: "admin" });
   const nora = company.as("Nora");
-  await backend.run((ctx) =>
-    ctx.db.insert("telephonyNumbers", {
+  await backend.run(async (ctx) => {
+    const number = {
       orgId,
       number: OURS,
-      assignment: { type: "personal", membershipId: members.Nora! },
+      assignment: { type: "personal" as const, membershipId: members.Nora! },
       enabled: true,
       smsReady: true,
       voiceReady: true,
-      numberType: "local",
-    }),
-  );
+      numberType: "local" as const,
+    };
+    // Others have had numbers for longer.
+    for (let count = 0; count < 1000; count += 1)
+      await ctx.db.insert("telephonyNumbers", { ...number, number: `former ${count}`, enabled: false });
+    await ctx.db.insert("telephonyNumbers", number);
+  });
   const pass = async (time: number) => {
     for (const end = Date.now() + time; Date.now() < end;) {
       vi.advanceTimersByTime(5000);
