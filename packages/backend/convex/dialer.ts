@@ -58,13 +58,14 @@ async function nextDial(ctx: QueryCtx & { caller: Caller }): Promise<Next> {
         const state = q.field("propertyState");
         return licensedStates.length === 0 || q.or(...[undefined, ...licensedStates].map((one) => q.eq(state, one)));
       });
+    const asked = await awake.take(MOST_ASKED);
     const blocked: Dial[] = [];
-    for (const dial of await awake.take(MOST_ASKED)) {
+    for (const dial of asked) {
       const { kind } = await mayDial(ctx, dial, ctx.caller);
       if (kind === "yes") return { dial, blocked: [] };
       if (kind !== "notTheirs") blocked.push(dial);
     }
-    return { blocked: blocked.length === MOST_ASKED ? blocked : [] };
+    return { blocked: asked.length === MOST_ASKED ? blocked : [] };
   };
   const first = await firstOf(own);
   if (first.dial) return first;

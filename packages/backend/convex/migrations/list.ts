@@ -102,4 +102,6 @@ export const migrations: Record<string, Migration> = {
   noticeAge,
   moveLoanNumbers,
   leaveTexts,
+  // Once more: where it was made already, the leads' states are missing.
+  locateDials: nameDialHolders,
 };
