@@ -1,6 +1,6 @@
 import type { Mermaid } from "mermaid";
 // oxlint-disable-next-line import/default -- the address of the built file
-import engineAddress from "./diagram-engine?worker&url";
+import engineAddress from "./diagram-engine.worker?worker&url";
 
 export interface Drawing {
   /** An address with the whole picture in it. */
