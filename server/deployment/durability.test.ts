@@ -111,7 +111,8 @@ test("data and scheduled functions outlive the process; what can't be used is ex
   await expect(start(lost)).rejects.toThrow("are missing. Restore the file");
 
   const faults: [string, (file: string) => void, string][] = [
-    ["newer", setNewerFormat, "written by a newer version of Velto"],
+    ["newer", (file) => setFormat(file, 1000), "written by a newer version of Velto"],
+    ["trial", (file) => setFormat(file, 1), "This folder was made by a trial version. Remove it to begin anew."],
     ["cut", (file) => writeFileSync(file, readFileSync(file).subarray(0, 20_000)), "is damaged and was left as it is"],
     ["keys", (file) => writeFileSync(join(dirname(file), "secrets.json"), "{"), "The keys in"],
     ["out of reach", (file) => (rmSync(file), mkdirSync(file)), "can't write to"],
@@ -157,9 +158,9 @@ test("what was due soon still is when the clock was set back before a new start"
   await after.close();
 });
 
-function setNewerFormat(file: string): void {
+function setFormat(file: string, version: number): void {
   const database = new DatabaseSync(file);
-  database.exec("PRAGMA user_version = 1000");
+  database.exec(`PRAGMA user_version = ${version}`);
   database.close();
 }
 

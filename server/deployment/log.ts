@@ -9,7 +9,7 @@ import { StoredIndexes, type KeyChange } from "./stored-indexes";
 type Database = InstanceType<typeof DatabaseSync>;
 type Statement = ReturnType<Database["prepare"]>;
 
-const FORMAT = 1;
+const FORMAT = 2;
 const MOST_WORDS = 16;
 const LONGEST_WORD = 50;
 /** SQLite's own. */
@@ -72,6 +72,8 @@ export class Log {
     if (version > FORMAT) {
       throw new DataError("The data was written by a newer version of Velto. Update Velto to open it.");
     }
+    if (version > 0 && version < FORMAT)
+      throw new DataError("This folder was made by a trial version. Remove it to begin anew.");
     const isDamaged = version > 0 && lastEnd?.needsCheck !== false && this.value("PRAGMA quick_check(1)") !== "ok";
     if (isDamaged) throw new Error("SQLite found damaged pages.");
     makeLasting(database);
@@ -83,12 +85,11 @@ export class Log {
         CREATE TABLE tables (number INTEGER PRIMARY KEY, name TEXT NOT NULL UNIQUE);
         CREATE TABLE requests (session TEXT, request INTEGER, time INTEGER NOT NULL, timestamp TEXT NOT NULL,
           result TEXT NOT NULL, PRIMARY KEY (session, request)) WITHOUT ROWID;
+        CREATE TABLE validators (name TEXT PRIMARY KEY, hash TEXT NOT NULL) WITHOUT ROWID;
+        CREATE TABLE used_indexes (number INTEGER, name TEXT, PRIMARY KEY (number, name)) WITHOUT ROWID;
         PRAGMA user_version = ${FORMAT};
         COMMIT`);
     }
-    database.exec(`
-      CREATE TABLE IF NOT EXISTS validators (name TEXT PRIMARY KEY, hash TEXT NOT NULL) WITHOUT ROWID;
-      CREATE TABLE IF NOT EXISTS used_indexes (number INTEGER, name TEXT, PRIMARY KEY (number, name)) WITHOUT ROWID`);
     this.lastTimestamp = BigInt(this.value("SELECT timestamp FROM state"));
     for (const row of this.prepare("SELECT number, name FROM tables").all()) {
       const { number, name } = row as { number: number; name: string };

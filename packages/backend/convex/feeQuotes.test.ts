@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { loanFileOf, openLoanFile } from "./lib/loan/loanFile";
-import { migrations } from "./migrations/list";
 
 beforeEach(() => vi.useFakeTimers({ now: Date.parse("2026-03-10T15:00:00Z") }));
 afterEach(() => vi.useRealTimers());
@@ -84,14 +83,6 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
 
   await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" });
   const closing = await costs();
-  // As an earlier version has asked, for the base amount alone.
-  await backend.run(async (ctx) => {
-    for (const row of await ctx.db.query("loanFees").collect()) {
-      if (!row.askedFor || row.scenarioId !== scenarioId) continue;
-      const askedFor = row.askedFor.replace(/"loanAmountCents":\d+/, '"loanAmountCents":30000000');
-      await ctx.db.patch(row._id, (await migrations.keepAgreedQuotes!.change({ ...row, askedFor }, ctx)) as object);
-    }
-  });
   await nora.mutation(api.loanProperties.update, { id: propertyId, update: { streetAddress: "1 Main Street" } });
   expect(await costs(), "what was agreed, at a corrected address").toEqual(closing);
   await nora.mutation(api.loans.updateWorkspace, { loanId, stage });
