@@ -389,6 +389,37 @@ test("an automation service sends leads in its own form, and corrects what nobod
   }
 });
 
+test("an automation service's lead goes to the officer whom it names, with its co-borrower, rate and status", async () => {
+  const { backend, company, post, loans } = await start();
+  const { Caleb, Priya } = company.members;
+  const priya = await backend.run(async ({ db }) => db.get((await db.get(Priya!))!.userId));
+  const borrower = { firstName: "Ada", lastName: "Byron", email: "ada@example.com", phone: "614-555-0120" };
+  const record = { orgId: company.orgId, borrower, subjectProperty: { city: "Austin", zip: "73301" } };
+  const named = { assignedLoanOfficerEmail: priya!.email.toUpperCase(), interestRate: 6.25 };
+  const coborrower = { firstName: "Charles", phone: "614-555-0121" };
+  const sent = [
+    { ...named, status: "4" },
+    { ...named, status: "9" },
+    { assignedLoanOfficerEmail: "nobody@example.com", status: "0" },
+    { status: "14" },
+  ];
+  for (const application of sent) expect(await post({ ...record, coborrower, application })).toEqual(ACCEPTED);
+  expect(await loans()).toMatchObject([
+    { assignedLoanOfficerId: Priya, stage: "lead", salesMilestone: "presented" },
+    { assignedLoanOfficerId: Priya, pipelineStatus: "conditionallyApproved" },
+    { assignedLoanOfficerId: Caleb, stage: "lead", salesMilestone: "new" },
+    { assignedLoanOfficerId: Priya, stage: "postClosing", state: "completed" },
+  ]);
+  const [people, scenarios] = await backend.run(({ db }) =>
+    Promise.all([db.query("loanPeople").collect(), db.query("loanScenarios").collect()]),
+  );
+  expect(people.slice(0, 2)).toMatchObject([
+    { fullName: "Ada Byron", borrower: { isPrimary: true } },
+    { fullName: "Charles", mobilePhone: "+16145550121", borrower: { ...people[0]!.borrower, isPrimary: false } },
+  ]);
+  expect(scenarios.map(({ rate }) => rate?.noteRatePercent)).toEqual([6.25, 6.25, undefined, undefined]);
+});
+
 test("a source corrects its own lead, with all that follows, and brings back nothing that was taken out", async () => {
   const { backend, company, post, loans } = await start();
   await backend.run(({ db }) => db.patch(company.leadSourceId, { requireApiKey: true, apiKeyHash: keyHash("secret") }));

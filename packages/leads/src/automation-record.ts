@@ -1,15 +1,39 @@
 import { zapierCreateApplicationSchema, zapierUpdateApplicationSchema } from "@velto/loan/intake/lead-intake";
-import { type LeadValues, postedValues } from "./read-lead";
+import type { STATUS_NUMBERS } from "@velto/loan/loan-lifecycle";
+import { type Lead, type LeadStanding, type LeadValues, postedValues, readPerson } from "./read-lead";
 
 type Payload = Readonly<Record<string, unknown>>;
 
+type More = Pick<Lead, "coborrower" | "noteRatePercent" | "officerEmail" | "standing">;
+
 export type PostedLead =
-  | { values: LeadValues }
+  | { values: LeadValues; more?: More }
   /** Changes of a lead that came before: `id` is that of its loan, or the sender's own. */
   | { values: LeadValues; id: string }
   | { fault: string };
 
 const isRecord = (value: unknown): value is Payload => typeof value === "object" && value !== null;
+
+/** What the status numbers of such records mean here. */
+const STANDINGS: Record<(typeof STATUS_NUMBERS)[number], LeadStanding> = {
+  "0": {},
+  "1": { salesMilestone: "attempted" },
+  "2": { salesMilestone: "contacted" },
+  "3": { salesMilestone: "qualified" },
+  "4": { salesMilestone: "presented" },
+  "5": { stage: "application" },
+  "6": { stage: "processing" },
+  "7": { stage: "underwriting", submissionStatus: "submitted" },
+  "8": { stage: "underwriting", submissionStatus: "resubmitted" },
+  "9": { stage: "underwriting", submissionStatus: "conditionallyApproved" },
+  "10": { stage: "closing" },
+  "11": { stage: "closing" },
+  "12": { stage: "postClosing" },
+  "13": { stage: "postClosing" },
+  "14": { stage: "postClosing", state: "completed" },
+  "15": { state: "withdrawn" },
+  "16": { state: "denied" },
+};
 
 /** Automation services send leads in a form of their own: `{"borrower": {…}, "subjectProperty": {…}, "application": {…}}`. */
 export function readPosted(payload: Payload): PostedLead {
@@ -20,17 +44,12 @@ export function readPosted(payload: Payload): PostedLead {
     const { path = [], message = "unreadable" } = parsed.error.issues[0] ?? {};
     return { fault: `${path.join(".")}: ${message}` };
   }
-  const { borrower, application, subjectProperty, losId } = parsed.data;
+  const { borrower, coborrower, application, subjectProperty, losId } = parsed.data;
   // What the form repairs was never said: an unknown state isn't Ohio.
   const said = isRecord(payload.subjectProperty) ? payload.subjectProperty : {};
   const text = (value: unknown) => (typeof value === "string" ? value : undefined);
   const values = {
-    "primaryBorrower.firstName": borrower.firstName,
-    "primaryBorrower.lastName": borrower.lastName,
-    "primaryBorrower.email": borrower.email,
-    "primaryBorrower.phone": borrower.phone,
-    "primaryBorrower.dob": borrower.dateOfBirth,
-    "primaryBorrower.ssn": borrower.ssn,
+    ...personValues(borrower),
     "subjectProperty.streetAddress": text(said.streetAddress),
     "subjectProperty.city": subjectProperty.city,
     "subjectProperty.state": text(said.state),
@@ -42,6 +61,33 @@ export function readPosted(payload: Payload): PostedLead {
     "loanSetup.termInMonths": application.termInMonths,
     "app.leadProviderExternalId": losId,
   } satisfies { [Name in keyof LeadValues]: unknown };
-  const given = Object.entries(values).filter(([, value]) => value !== undefined && value !== null);
-  return { values: Object.fromEntries(given) as LeadValues, ...(isChange && { id: payload.id as string }) };
+  const given = withoutEmpty(values);
+  if (isChange) return { values: given, id: payload.id as string };
+  const { assignedLoanOfficerEmail: officerEmail, interestRate: rate, status } = application;
+  const second = coborrower && withoutEmpty(personValues(coborrower));
+  const more: More = {
+    ...(second && Object.keys(second).length > 0 && { coborrower: readPerson(second) }),
+    ...(officerEmail && { officerEmail }),
+    ...(rate && rate > 0 && rate <= 100 && { noteRatePercent: rate }),
+    ...(status && { standing: STANDINGS[status] }),
+  };
+  return { values: given, more };
 }
+
+type PersonRecord = Partial<
+  Record<"dateOfBirth" | "email" | "firstName" | "lastName" | "phone" | "ssn", string | null | undefined>
+>;
+
+const personValues = (person: PersonRecord) => ({
+  "primaryBorrower.firstName": person.firstName,
+  "primaryBorrower.lastName": person.lastName,
+  "primaryBorrower.email": person.email,
+  "primaryBorrower.phone": person.phone,
+  "primaryBorrower.dob": person.dateOfBirth,
+  "primaryBorrower.ssn": person.ssn,
+});
+
+const withoutEmpty = (values: { [Name in keyof LeadValues]: unknown }): LeadValues =>
+  Object.fromEntries(
+    Object.entries(values).filter(([, value]) => value !== undefined && value !== null && value !== ""),
+  ) as LeadValues;

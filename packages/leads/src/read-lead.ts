@@ -1,4 +1,5 @@
 import type { PROPERTY_TYPES } from "@velto/definitions/loan-definitions";
+import type { LoanSalesMilestone, LoanStage, LoanState } from "@velto/loan/loan-lifecycle";
 import type { ClassifiedPropertyType } from "@velto/loan/property/property-classification";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { zipCode5 } from "@velto/utils/zip-code";
@@ -11,14 +12,8 @@ export type LeadValues = Partial<Record<LeadFieldName, CellValue>>;
 
 /** A lead as loans are made of it. What can't be stored is left out: its payload keeps it. */
 export interface Lead {
-  person: {
-    firstName: string;
-    lastName: string;
-    email: string | undefined;
-    mobilePhone: string | undefined;
-    birthDate: string | undefined;
-    taxNumber: string | undefined;
-  };
+  person: LeadPerson;
+  coborrower?: LeadPerson;
   property:
     | {
         streetAddress: string;
@@ -40,6 +35,27 @@ export interface Lead {
   externalId: string | undefined;
   campaign: string | undefined;
   cost: number | undefined;
+  noteRatePercent?: number;
+  /** Whose lead it is; others go to the next officer in turn. */
+  officerEmail?: string;
+  /** Where the loan stands that isn't a new lead. */
+  standing?: LeadStanding;
+}
+
+interface LeadPerson {
+  firstName: string;
+  lastName: string;
+  email: string | undefined;
+  mobilePhone: string | undefined;
+  birthDate: string | undefined;
+  taxNumber: string | undefined;
+}
+
+export interface LeadStanding {
+  stage?: LoanStage;
+  state?: LoanState;
+  salesMilestone?: LoanSalesMilestone;
+  submissionStatus?: "submitted" | "resubmitted" | "conditionallyApproved";
 }
 
 const LONGEST_TEXT = 500;
@@ -92,10 +108,27 @@ export function isUnclear(name: LeadFieldName, words: string, value: CellValue):
   return new Set(named.map(([, found]) => kindOf(found))).size > 1 || named.some(([test]) => negated(test).test(text));
 }
 
+const valueIn = (values: LeadValues, name: LeadFieldName) => normalizeTargetValue(name, values[name] ?? "");
+const textIn = (values: LeadValues, name: LeadFieldName): string =>
+  stringValue(valueIn(values, name)).replace(TURNING, "").slice(0, LONGEST_TEXT);
+
+export function readPerson(values: LeadValues): LeadPerson {
+  const taxNumber = textIn(values, "primaryBorrower.ssn");
+  return {
+    firstName: textIn(values, "primaryBorrower.firstName"),
+    lastName: textIn(values, "primaryBorrower.lastName"),
+    // Two people without an address must not pass for one because both say "none".
+    email: mailIn(textIn(values, "primaryBorrower.email")),
+    mobilePhone: parseAnyPhone(textIn(values, "primaryBorrower.phone"))?.e164,
+    birthDate: textIn(values, "primaryBorrower.dob") || undefined,
+    taxNumber: /^\d{9}$/.test(taxNumber) ? taxNumber : undefined,
+  };
+}
+
 /** A lead, or in a few words why it can't be worked with. */
 export function readLead(values: LeadValues): { lead: Lead } | { fault: string } {
-  const valueOf = (name: LeadFieldName) => normalizeTargetValue(name, values[name] ?? "");
-  const text = (name: LeadFieldName) => stringValue(valueOf(name)).replace(TURNING, "").slice(0, LONGEST_TEXT);
+  const valueOf = (name: LeadFieldName) => valueIn(values, name);
+  const text = (name: LeadFieldName) => textIn(values, name);
   const optional = (name: LeadFieldName) => text(name) || undefined;
   const amount = (name: LeadFieldName, most = LARGEST_AMOUNT) => {
     const value = valueOf(name);
@@ -114,19 +147,9 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
     return isUnclear(name, wordsOf(name), valueOf(name)) ? undefined : (option as Choice | undefined);
   };
 
-  const email = text("primaryBorrower.email");
-  const phone = text("primaryBorrower.phone");
-  const person: Lead["person"] = {
-    firstName: text("primaryBorrower.firstName"),
-    lastName: text("primaryBorrower.lastName"),
-    // Two people without an address must not pass for one because both say "none".
-    email: mailIn(email),
-    mobilePhone: parseAnyPhone(phone)?.e164,
-    birthDate: optional("primaryBorrower.dob"),
-    taxNumber: /^\d{9}$/.test(text("primaryBorrower.ssn")) ? text("primaryBorrower.ssn") : undefined,
-  };
+  const person = readPerson(values);
   if (!person.firstName && !person.lastName) return { fault: "name missing" };
-  if (!email && !person.mobilePhone) return { fault: "email missing" };
+  if (!text("primaryBorrower.email") && !person.mobilePhone) return { fault: "email missing" };
   if (!person.email && !person.mobilePhone) return { fault: "email and phone unusable" };
 
   const home = {

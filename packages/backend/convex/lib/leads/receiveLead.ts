@@ -1,4 +1,4 @@
-import { holdsRight } from "@velto/definitions/rights";
+import { holdsRight, worksHere } from "@velto/definitions/rights";
 import { readPosted } from "@velto/leads/automation-record";
 import { readLead } from "@velto/leads/read-lead";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -51,17 +51,20 @@ export async function receiveLead(
     return { outcome: "skipped" };
   }
   const mayWrite = source.requireApiKey || (await countWritten(ctx, intake));
-  const officerId = await nextOfficer(ctx, source, intake.servedOfficerIds, read.lead.property?.state);
+  const lead = { ...read.lead, ...("more" in sent && sent.more) };
+  const named = await memberAt(ctx, source.orgId, lead.officerEmail);
+  const officerId = named ?? (await nextOfficer(ctx, source, intake.servedOfficerIds, lead.property?.state));
   const { outcome } = await takeLead(ctx, {
     source,
-    lead: read.lead,
+    lead,
     payload,
     officerId,
     actor: { kind: "system", label: source.name },
     ...(batch && { batch }),
     ...(!mayWrite && { held: "so many leads came in this hour" }),
   });
-  if (outcome === "accepted" && officerId) {
+  // Their own leads cost nobody a turn.
+  if (outcome === "accepted" && officerId && !named) {
     const others = (intake.servedOfficerIds ?? []).filter((id) => id !== officerId);
     await ctx.db.patch(intake._id, { servedOfficerIds: [...others, officerId] });
   }
@@ -133,6 +136,25 @@ async function findRepeated(
   const isRepeat = kept._creationTime > Date.now() - LONGEST_REPEAT || (hasId && outcome === "accepted");
   if (!isRepeat) return null;
   return outcome === "refused" ? { outcome, reason } : { outcome };
+}
+
+/** The officer whom a lead names by address. */
+async function memberAt(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  email = "",
+): Promise<Id<"organizationMemberships"> | undefined> {
+  const user = await ctx.db
+    .query("users")
+    .withIndex("by_email", (q) => q.eq("email", email.toLowerCase()))
+    .first();
+  const member =
+    user &&
+    (await ctx.db
+      .query("organizationMemberships")
+      .withIndex("by_userId_orgId", (q) => q.eq("userId", user._id).eq("orgId", orgId))
+      .first());
+  return member && worksHere(member) ? member._id : undefined;
 }
 
 /**

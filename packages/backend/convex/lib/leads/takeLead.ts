@@ -52,14 +52,21 @@ export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Take
     return { outcome: "duplicate" };
   }
   const { orgId } = source;
+  const { coborrower, standing } = lead;
+  const borrowerPairId = crypto.randomUUID();
   const loan = await createLoan(ctx, {
     team: await teamForSource(ctx, source),
     officerId: arrival.officerId,
-    people: [personOf(lead, orgId)],
+    people: [lead.person, ...(coborrower ? [coborrower] : [])].map((person, index) => ({
+      ...personOf(person, orgId),
+      borrower: { borrowerPairId, isPrimary: index === 0 },
+    })),
     ...(lead.property && { property: propertyOf(lead.property) }),
     scenario: scenarioOf(lead),
     standing: {
       salesMilestone: arrival.skipSequences ? "contacted" : "new",
+      ...standing,
+      ...(standing?.stage === "postClosing" && { closedAt: Date.now() }),
       acquisition: {
         leadSourceId: source._id,
         receivedAt: Date.now(),
@@ -73,7 +80,8 @@ export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Take
   });
   const facts = factsSaidBy(lead, await factsOfLoan(ctx, (await ctx.db.get(loan._id))!));
   await keepPayload(ctx, source, payload, { outcome: "accepted", loanId: loan._id, facts, batch: arrival.batch });
-  if (!arrival.skipSequences) await beginSequences(ctx, loan._id, arrival);
+  const isNewLead = !standing?.stage && !standing?.state;
+  if (!arrival.skipSequences && isNewLead) await beginSequences(ctx, loan._id, arrival);
   return { outcome: "accepted", loan };
 }
 
@@ -165,13 +173,11 @@ export async function hasLoanOf(ctx: QueryCtx, { _id }: Doc<"leadProviders">, pa
 export const payloadOf = ({ payload, orgId }: Pick<Doc<"rawLeadPayloads">, "payload" | "orgId">): string =>
   payload.startsWith("{") ? payload : unseal(payload, orgId);
 
-function personOf({ person }: Lead, orgId: Id<"organizations">): NewLoan["people"][number] {
-  const { taxNumber, ...rest } = person;
+function personOf({ taxNumber, ...rest }: Lead["person"], orgId: Id<"organizations">): NewLoan["people"][number] {
   return {
     ...rest,
     unproven: unprovenWays(rest),
     ...(taxNumber && { taxpayerIdentifier: sealedTaxNumber(taxNumber, orgId) }),
-    borrower: { borrowerPairId: crypto.randomUUID(), isPrimary: true },
   };
 }
 
@@ -181,7 +187,7 @@ const propertyOf = (home: NonNullable<Lead["property"]>): NewProperty => ({
 });
 
 /** Only what the lead says: the rest is the usual first scenario. */
-export function scenarioOf({ terms, property }: Lead): NewScenario {
+export function scenarioOf({ terms, property, noteRatePercent }: Lead): NewScenario {
   const { purpose, program, occupancy, loanAmount, termInMonths } = terms;
   return {
     ...(purpose && { purpose: PURPOSES[purpose] }),
@@ -189,6 +195,7 @@ export function scenarioOf({ terms, property }: Lead): NewScenario {
     ...(occupancy && { proposedPropertyUsageType: { value: OCCUPANCIES[occupancy] } }),
     ...(loanAmount && { baseLoanAmountCents: dollarsToCents(loanAmount) }),
     ...(termInMonths && { maturityTermMonths: termInMonths, amortizationTermMonths: termInMonths }),
+    ...(noteRatePercent && { rate: { kind: "fixed", noteRatePercent } }),
     ...(purpose === "purchase" &&
       property?.estimatedValue && { purchasePriceAmountCents: dollarsToCents(property.estimatedValue) }),
   };
@@ -204,10 +211,15 @@ const LONGEST_NAME = 40;
  * Messages call people and their town as the form does, at whatever number it gives: anybody could have us text a link or a
  * sentence to a stranger. Of "Smith, John & Jones, Mary" nobody knows whom a letter would greet.
  */
-const oddNameOf = ({ person, property }: Lead): string | undefined =>
-  [person.firstName, person.lastName, property?.city ?? ""].find(
-    (name) => name.length > LONGEST_NAME || /[@/:]|\p{N}{3}|\p{L}\.\p{L}{2}/u.test(name),
-  ) ?? (person.firstName.includes(",") ? person.firstName : undefined);
+const oddNameOf = ({ person, coborrower, property }: Lead): string | undefined =>
+  [
+    person.firstName,
+    person.lastName,
+    coborrower?.firstName ?? "",
+    coborrower?.lastName ?? "",
+    property?.city ?? "",
+  ].find((name) => name.length > LONGEST_NAME || /[@/:]|\p{N}{3}|\p{L}\.\p{L}{2}/u.test(name)) ??
+  (person.firstName.includes(",") ? person.firstName : undefined);
 
 async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">, { lead, held }: Arrival): Promise<void> {
   const loan = (await ctx.db.get(loanId))!;
