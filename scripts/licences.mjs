@@ -5,8 +5,10 @@ import { join, resolve } from "node:path";
 const ALLOWED = /^(MIT|ISC|0BSD|BSD-[23]-Clause|Apache-2\.0|BlueOak-1\.0\.0|OFL-1\.1|MPL-2\.0|Python-2\.0|Zlib)$/;
 
 /** What is passed on beside code. */
-const DATA =
-  "Postal codes of GeoNames (https://www.geonames.org), under the Creative Commons Attribution 4.0 licence (https://creativecommons.org/licenses/by/4.0/), joined to counties.";
+const DATA = [
+  "Postal codes of GeoNames (https://www.geonames.org), under the Creative Commons Attribution 4.0 licence (https://creativecommons.org/licenses/by/4.0/), joined to counties.",
+  "Time zones of area codes after libphonenumber (https://github.com/google/libphonenumber), under the Apache License 2.0 (https://www.apache.org/licenses/LICENSE-2.0).",
+].join("\n");
 
 /** Notes whose code and files really go into the bundles, and writes down their licences. */
 export function licenceBook() {

@@ -1,3 +1,4 @@
+import { AREA_CODES } from "./area-codes";
 import type { StateCode } from "./us-states";
 
 const EASTERN = ["America/New_York"] as const;
@@ -71,6 +72,14 @@ export function timeZonesOf(state: string | undefined): readonly string[] {
   const code = state?.toLowerCase() ?? "";
   return Object.hasOwn(STATE_TIME_ZONES, code) ? STATE_TIME_ZONES[code as StateCode] : ANYWHERE;
 }
+
+const ZONES_OF_AREA = new Map(
+  Object.entries(AREA_CODES).flatMap(([zones, codes]) => codes.split(" ").map((code) => [code, zones.split(" ")])),
+);
+
+/** Where a number belongs, written as it is dialled. Its owner may live anywhere when that isn't known. */
+export const timeZonesOfPhone = (phone: string): readonly string[] =>
+  ZONES_OF_AREA.get(/^\+1(\d{3})/.exec(phone)?.[1] ?? "") ?? ANYWHERE;
 
 /** Where most people live in the western of two zones. */
 const MOSTLY_WESTERN = new Set<string>(["az", "nv", "or", "tn"] satisfies StateCode[]);

@@ -1,4 +1,4 @@
-import { timeZonesOf } from "@velto/definitions/time-zones";
+import { timeZonesOf, timeZonesOfPhone } from "@velto/definitions/time-zones";
 import { type Hours, nextClosing, nextOpening, USUAL_HOURS } from "@velto/sequences/contact-hours";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -73,9 +73,16 @@ function isTheirs(by: Caller, loan: Loan): boolean {
   return canOpenLoan(by, loan) && (!officerId || officerId === _id) && isLicensed;
 }
 
-/** Where a borrower may live; without a home on record, near the property. */
-export const timeZonesAt = async (ctx: QueryCtx, loan: Loan, person: Doc<"loanPeople"> | undefined) =>
-  timeZonesOf((person && (await homeState(ctx, person))) || loan.subjectPropertyState);
+/**
+ * Where a borrower may live. Whoever buys doesn't live there yet: without a home on record it is there, or where their number
+ * belongs.
+ */
+export async function timeZonesAt(ctx: QueryCtx, loan: Loan, person?: Doc<"loanPeople">): Promise<readonly string[]> {
+  const home = person && (await homeState(ctx, person));
+  if (home) return timeZonesOf(home);
+  const { mobilePhone } = person ?? {};
+  return [...timeZonesOf(loan.subjectPropertyState), ...(mobilePhone ? timeZonesOfPhone(mobilePhone) : [])];
+}
 
 /** Whoever has just written is awake. An answer that was held up, as by a computer that was closed, may come at night. */
 const AWAKE = 30 * 60_000;
