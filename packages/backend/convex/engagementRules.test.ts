@@ -52,13 +52,7 @@ const ENDED: Rules = { stopOnWithdrawnOrDenied: true };
 
 test.each<[string, Rules, Loan, Loan | { startsIn: number }, string]>([
   ["a lead that commits", LEAD_STAGES, {}, { salesMilestone: "committed" }, "Lead stage reached"],
-  [
-    "a lead that commits by applying",
-    LEAD_STAGES,
-    {},
-    { salesMilestone: "committed", stage: "application" },
-    "Lead stage reached",
-  ],
+  ["a lead that commits by applying", LEAD_STAGES, {}, { stage: "application" }, "Lead stage reached"],
   ["a lead on its way", LEAD_STAGES, {}, { salesMilestone: "qualified" }, "running"],
   ["a rule that is switched off", { leadStages: ["committed"] }, {}, { salesMilestone: "committed" }, "running"],
   ["a loan that closes", LOAN_STAGES, { stage: "underwriting" }, { stage: "closing" }, "Loan stage reached"],

@@ -458,7 +458,7 @@ test("somebody who comes back with a new number is known by both", async () => {
   );
 });
 
-test("funding a loan stamps its time once, and only a funded loan can be completed", async () => {
+test("a loan has a funding time while it is in post-closing, and only a funded loan can be completed", async () => {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin", Jordan: "borrower" });
   const { _id: loanId } = await company.addLoan({
@@ -478,7 +478,8 @@ test("funding a loan stamps its time once, and only a funded loan can be complet
   for (const stage of ["closing", "closing"] as const)
     await nora.mutation(api.loans.updateWorkspace, { loanId, stage });
   await nora.mutation(api.loans.updateWorkspace, { loanId, state: "paused" });
-  expect(await loan()).toMatchObject({ closedAt: funded?.closedAt, pipelineStatus: "onHold" });
+  expect(await loan()).toMatchObject({ pipelineStatus: "onHold" });
+  expect(await loan()).not.toHaveProperty("closedAt");
   const toJordan = { loanIds: [loanId], toMembershipId: company.members.Jordan! };
   await expect(nora.mutation(api.loans.reassign, toJordan)).rejects.toThrow("can't take on loans");
   await nora.mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId: company.members.Nora! });

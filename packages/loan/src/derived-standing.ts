@@ -29,14 +29,21 @@ export const furthestMilestone = (
 ): LoanSalesMilestone | undefined =>
   LOAN_SALES_MILESTONES.findLast((milestone) => milestone === known || milestone === reached);
 
+/** The "Sales Stage" of lists: whoever has applied has committed. The milestone itself stays, for a lead again. */
+export const salesStage = ({
+  stage,
+  salesMilestone,
+}: Pick<LoanStanding, "stage" | "salesMilestone">): LoanSalesMilestone | undefined =>
+  stage === "lead" ? salesMilestone : "committed";
+
 /** What lists sort and group by, which follows from where a loan stands. */
 export function derivedStanding(loan: LoanStanding) {
-  // Whoever has applied for the loan has committed.
-  const salesMilestone = loan.stage === "lead" ? loan.salesMilestone : "committed";
+  const reached = salesStage(loan);
+  // Loans in process have lists of their own.
+  const isOpportunity = loan.stage === "lead" || loan.stage === "application";
   return {
-    salesMilestone,
     pipelineStatus: haltedStatus(loan) ?? loan.submissionStatus ?? loan.stage,
-    qualifiedPriority: salesMilestone && QUALIFIED_PRIORITIES[salesMilestone],
+    qualifiedPriority: isOpportunity && reached ? QUALIFIED_PRIORITIES[reached] : undefined,
     contactSortAt: loan.lastContactedAt ?? loan.updatedAt,
   };
 }

@@ -22,7 +22,7 @@ function changed<Loan extends LoanRecord | LoanRow>(loan: Loan, change: LoanChan
     updatedAt: now,
     // A submission's answer holds for the stage that it was given in.
     ...(change.stage && { submissionStatus: undefined }),
-    ...(change.stage === "postClosing" && loan.stage !== "postClosing" && { closedAt: now }),
+    ...(change.stage && change.stage !== loan.stage && { closedAt: change.stage === "postClosing" ? now : undefined }),
     ...change,
     // Pickers mark by it which source is the loan's.
     ...(change.acquisition && { leadSourceId: change.acquisition.leadSourceId }),

@@ -64,6 +64,8 @@ const loanFields = {
   propertyTaxAutomation: v.optional(vPropertyTaxAutomation),
   timezone: v.optional(v.string()),
   applicationDate: v.optional(v.string()),
+  /** The one that came with the stage, and goes with it. */
+  notedApplicationDate: v.optional(v.string()),
   anticipatedClosingDate: v.optional(v.string()),
   ariveLoanId: v.optional(v.string()),
   ariveExport: v.optional(literals("running", "failed")),

@@ -1,6 +1,7 @@
 import { type Infer, v } from "convex/values";
 import { literals } from "convex-helpers/validators";
 import { accepts } from "@velto/utils/check";
+import { salesStage } from "../derived-standing";
 import {
   type LoanSalesMilestone,
   type LoanStage,
@@ -216,7 +217,7 @@ const VALUES: Record<FilterField, (loan: FilterableLoan) => string | number | un
   leadProviderCampaignId: (loan) => loan.acquisition?.externalCampaignIdentifier,
   leadProviderId: getSource,
   loanPurpose: getPurpose,
-  salesMilestone: (loan) => loan.salesMilestone,
+  salesMilestone: salesStage,
   stage: (loan) => loan.stage,
   state: (loan) => loan.state,
   subjectPropertyState: (loan) => loan.subjectPropertyState?.toLowerCase(),

@@ -1,3 +1,4 @@
+import { salesStage } from "@velto/loan/derived-standing";
 import { LOAN_GROUP_ICON_COLORS } from "@velto/loan/loan-lifecycle";
 import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { ChevronTriangle16 } from "@velto/ui/components/icons/16px/chevron-triangle";
@@ -46,9 +47,11 @@ function GroupIcon({ loan, groupBy }: { loan: LoanRow; groupBy: LoanGrouping }) 
   switch (groupBy) {
     case "state":
       return <LoanStateIcon state={loan.state} {...shared} />;
-    case "salesMilestone":
-      if (loan.salesMilestone) return <LoanSalesIcon milestone={loan.salesMilestone} {...shared} />;
+    case "salesMilestone": {
+      const milestone = salesStage(loan);
+      if (milestone) return <LoanSalesIcon milestone={milestone} {...shared} />;
       return <LoanStageIcon stage={loan.stage} {...shared} />;
+    }
     case "stage":
       return <LoanStageIcon stage={loan.stage} {...shared} />;
     case "pipelineStatus":

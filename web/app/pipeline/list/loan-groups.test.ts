@@ -33,7 +33,8 @@ test("groups stand in their own order, unless the backend has ordered them", () 
     groupLoans(loans, { groupBy, serverOrdered, today }).map((group) => getGroupLabel(group.rows[0], groupBy, today));
   expect(labels("pipelineStatus", rows)).toEqual(["Lead", "Processing", "On Hold", "Closing"]);
   expect(labels("pipelineStatus", rows, true)).toEqual(["Closing", "On Hold", "Processing", "Lead"]);
-  const sales = [loan({ salesMilestone: "new" }), loan({}), loan({ salesMilestone: "committed" })];
+  const lead = { stage: "lead" } as const;
+  const sales = [loan({ ...lead, salesMilestone: "new" }), loan(lead), loan({ salesMilestone: "presented" })];
   expect(labels("salesMilestone", sales)).toEqual(["Unspecified", "Committed", "New"]);
   const funded = [loan({ closedAt: at(2026, 3, 14, 1) }), loan({ closedAt: at(2026, 3, 14, 23) }), loan({})];
   expect(labels("closedAt", funded)).toEqual(["Funded Saturday, March 14, 2026", "Unknown date"]);

@@ -1,3 +1,4 @@
+import { salesStage } from "@velto/loan/derived-standing";
 import type { LoanGroupField } from "@velto/loan/views/display";
 import {
   LOAN_PIPELINE_LABELS,
@@ -64,8 +65,9 @@ function groupingValue(groupBy: LoanGrouping, today: number): (row: LoanRow) => 
     case "stage":
     case "state":
     case "pipelineStatus":
+      return (row) => row[groupBy];
     case "salesMilestone":
-      return (row) => row[groupBy] ?? "";
+      return (row) => salesStage(row) ?? "";
     case "_creationTime":
       return (row) => getDateGroupingValue(row.receivedAt);
     case "updatedAt":
@@ -98,8 +100,10 @@ export function getGroupLabel(loan: LoanRow | undefined, groupBy: LoanGrouping, 
       return loan ? LOAN_STAGE_LABELS[loan.stage] : "Unknown Stage";
     case "pipelineStatus":
       return loan ? LOAN_PIPELINE_LABELS[loan.pipelineStatus] : "Unknown Status";
-    case "salesMilestone":
-      return loan?.salesMilestone ? LOAN_SALES_LABELS[loan.salesMilestone] : "Unspecified";
+    case "salesMilestone": {
+      const reached = loan && salesStage(loan);
+      return reached ? LOAN_SALES_LABELS[reached] : "Unspecified";
+    }
     case "updatedAt":
       return dateLabel("Updated ", loan?.updatedAt);
     case "closedAt":

@@ -1,3 +1,4 @@
+import { salesStage } from "@velto/loan/derived-standing";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
@@ -49,14 +50,15 @@ export async function changeStopRules(
 
 /**
  * The rule that a loan meets, in the words that stand on an ended run. With `before` only what has changed since counts.
- * A sales milestone says something about leads alone: every loan that was applied for once was "committed".
+ * A sales stage says something about leads alone: every loan that was applied for is "committed".
  */
 export function reasonToStop(rules: StopRules, loan: Standing, before?: Standing): string | undefined {
-  const reached = (field: keyof Standing) => before === undefined || before[field] !== loan[field];
-  const { stage, state, salesMilestone } = loan;
+  const reached = (field: "stage" | "state") => before === undefined || before[field] !== loan[field];
+  const { stage, state } = loan;
   const isLead = stage === "lead" || before?.stage === "lead";
-  if (rules.stopOnLeadStages && isLead && reached("salesMilestone"))
-    if (salesMilestone && rules.leadStages.includes(salesMilestone)) return "Lead stage reached";
+  const leadStage = salesStage(loan);
+  if (rules.stopOnLeadStages && isLead && !(before && salesStage(before) === leadStage))
+    if (leadStage && rules.leadStages.includes(leadStage)) return "Lead stage reached";
   if (rules.stopOnLoanStages && reached("stage") && rules.loanStages.includes(stage)) return "Loan stage reached";
   if (rules.stopOnWithdrawnOrDenied && reached("state") && (state === "withdrawn" || state === "denied"))
     return "Loan withdrawn or denied";

@@ -44,7 +44,7 @@ export function sharesRelations(one: Loan, other: Loan): boolean {
 /** What can be set on a loan. Everything else on its row is a copy for lists and searches. */
 export type LoanPatch = Partial<Omit<LoanFields, DerivedField | RelatedField | "orgId">>;
 
-function derivedFields(loan: Omit<LoanFields, DerivedField>): Pick<LoanFields, DerivedField | "salesMilestone"> {
+function derivedFields(loan: Omit<LoanFields, DerivedField>): Pick<LoanFields, DerivedField> {
   return {
     ...derivedStanding(loan),
     loanPurpose: getPurpose(loan),
@@ -87,24 +87,34 @@ export async function relatedFields(
 
 /**
  * The row with its copies. `before` is the row before the change, or null for a new loan: a changed loan was updated now,
- * applied for when it leaves the leads, and funded when it enters post-closing, unless the change itself says otherwise.
+ * unless the change itself says otherwise.
  */
 export function renewedLoan(loan: Loan, before: Loan | null): Loan {
   const now = Date.now();
-  const isFunded = loan.stage === "postClosing" && before !== null && before.stage !== "postClosing";
-  const hasApplied = before?.stage === "lead" && loan.stage !== "lead";
-  const timeZone = mainTimeZoneOf(loan.subjectPropertyState);
   const renewed = {
     ...loan,
+    ...(before && before.stage !== loan.stage && datesOfStage(loan, before, now)),
     updatedAt: before?.updatedAt === loan.updatedAt ? now : loan.updatedAt,
-    // A loan that leaves post-closing again keeps the time at which it was first funded.
-    closedAt: isFunded && before.closedAt === loan.closedAt ? now : loan.closedAt,
     feesKeptAt: keepsFees(loan)
       ? (before?.feesKeptAt ?? (before && keepsFees(before) ? before.updatedAt : now))
       : undefined,
-    applicationDate: loan.applicationDate ?? (hasApplied ? calendarDateAt(now, timeZone) : undefined),
   };
   return { ...renewed, ...derivedFields(renewed) };
+}
+
+/**
+ * A loan is applied for when it leaves the leads, and funded when it enters post-closing. Both dates go when it comes
+ * back, for a stage is soon picked by mistake; an application date that somebody has entered stays.
+ */
+function datesOfStage(loan: Loan, before: Loan, now: number): Partial<Loan> {
+  const { stage, applicationDate, notedApplicationDate } = loan;
+  const fundedAt = stage === "postClosing" ? now : undefined;
+  const closedAt = before.closedAt === loan.closedAt ? fundedAt : loan.closedAt;
+  if (stage === "lead" && applicationDate === notedApplicationDate)
+    return { closedAt, applicationDate: undefined, notedApplicationDate: undefined };
+  if (before.stage !== "lead" || applicationDate) return { closedAt };
+  const today = calendarDateAt(now, mainTimeZoneOf(loan.subjectPropertyState));
+  return { closedAt, applicationDate: today, notedApplicationDate: today };
 }
 
 /** What borrowers were told for their closing holds, whatever the house charges others from then on. */

@@ -134,17 +134,23 @@ function condition(q: Builder, filter: LoanFilter): Condition {
   if (filter.field === "status") fail(RETIRED_STATUS_FILTER);
   const column = COLUMNS[filter.field];
   const values = filter.field === "subjectPropertyState" ? lowerCase(filter.values) : filter.values;
+  const isAmong = (wanted: readonly unknown[]): Condition => {
+    if (filter.field !== "salesMilestone") return isOneOf(q, column, wanted);
+    // `salesStage` in the database's terms.
+    const isLead = q.eq(q.field("stage"), "lead");
+    return q.or(q.and(isLead, isOneOf(q, column, wanted)), q.and(q.not(isLead), wanted.includes("committed")));
+  };
   switch (filter.operator) {
     case "equals":
     case "is_any_of":
-      return isOneOf(q, column, values);
+      return isAmong(values);
     case "not_equals":
     case "is_not_any_of":
-      return q.not(isOneOf(q, column, values));
+      return q.not(isAmong(values));
     case "empty":
-      return isOneOf(q, column, [undefined, ""]);
+      return isAmong([undefined, ""]);
     case "not_empty":
-      return q.not(isOneOf(q, column, [undefined, ""]));
+      return q.not(isAmong([undefined, ""]));
     case "after":
       return q.gt(q.field(column), filterThreshold(filter.values[0]));
     case "before":
