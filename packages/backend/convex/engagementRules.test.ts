@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { api } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { FIRST_STOP_RULES, stopOutreachForAppointment } from "./lib/engagement/stopRules";
-import { following } from "./lib/following";
+import { withTriggers } from "./lib/triggers";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 
 type Rules = FunctionArgs<typeof api.engagementRules.update>["update"];
@@ -17,7 +17,7 @@ async function runUnder(rules: Rules, before: Loan, after: Loan | { startsIn: nu
     await company.as("Nora").mutation(api.engagementRules.update, { update: { [field]: value } });
   const { _id: loanId } = await company.addLoan();
   return backend.run(async (plain) => {
-    const ctx = following(plain);
+    const ctx = withTriggers(plain);
     await ctx.db.patch(loanId, before);
     const sequenceId = await ctx.db.insert("outboundSequences", {
       orgId: company.orgId,

@@ -7,7 +7,15 @@ import type { QueryCtx } from "./_generated/server";
 import { openSealed } from "./lib/connections/connections";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
-import { dropQuotes, feeLogin, feeRequest, followQuotes, isAnswered, quotesOf, subjectOf } from "./lib/loan/feeQuotes";
+import {
+  dropQuotes,
+  feeLogin,
+  feeRequest,
+  renewFeeQuotes,
+  isAnswered,
+  quotesOf,
+  subjectOf,
+} from "./lib/loan/feeQuotes";
 import { propertyFacts } from "./lib/loan/properties";
 import { inTime } from "./lib/paging";
 import { feeService, type FeeRequest, type QuotedFees, vQuotedFees } from "./partners/lodestar";
@@ -121,7 +129,7 @@ export const askForAll = internalMutation({
       .withIndex("by_orgId_state_updatedAt", (q) => q.eq("orgId", orgId).eq("state", "active"))
       .order("desc")
       .paginate(inTime({ cursor, numItems: BATCH }));
-    for (const loan of page) if (loan.stage !== "postClosing") await followQuotes(ctx, loan);
+    for (const loan of page) if (loan.stage !== "postClosing") await renewFeeQuotes(ctx, loan);
     if (isDone) return;
     const next = { orgId, cursor: continueCursor };
     await ctx.scheduler.runAfter(BETWEEN_BATCHES, internal.feeQuotes.askForAll, next);

@@ -3,7 +3,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { addOrganization, startBackend } from "./lib/fixture.support";
-import { unfollowed } from "./lib/following";
+import { withoutTriggers } from "./lib/batch";
 import type { LoanPatch } from "./lib/loan/loanCopies";
 import { LOAN_SALES_MILESTONES, LOAN_STAGES, LOAN_STATES } from "@velto/loan/loan-lifecycle";
 import { LOAN_GROUP_FIELDS, loanSortFields, type LoanTableDisplay, UNKNOWN_ORDER } from "@velto/loan/views/display";
@@ -166,7 +166,7 @@ test("a company of 16,000 loans is listed and searched in steps that a hosted de
   const own = await company.addLoan({ officer: "Caleb" });
   await backend.run(async (ctx) => {
     const { _id: _1, _creationTime: _2, ...loan } = (await ctx.db.get(others._id))!;
-    for (let copy = 0; copy < 15_998; copy++) await unfollowed(ctx).db.insert("newLoans", loan);
+    for (let copy = 0; copy < 15_998; copy++) await withoutTriggers(ctx).db.insert("newLoans", loan);
   });
   const scoped = { view: "all" as const, workspace: true as const };
   /** Turns the pages as the screens do, until a loan has come or none is left. */

@@ -4,7 +4,7 @@ import type { Id } from "./_generated/dataModel";
 import { partyAt } from "./lib/calls/parties";
 import { refusalsAt } from "./lib/engagement/refusals";
 import { addOrganization, startBackend } from "./lib/fixture.support";
-import { unfollowed } from "./lib/following";
+import { withoutTriggers } from "./lib/batch";
 import { listedMessages, messagesOf } from "./lib/messages/latest";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { sendLetter } from "./lib/messages/sendLetter";
@@ -498,7 +498,7 @@ test("a text is there at once below years of letters", async () => {
   for (const year of [1, 2])
     await backend.run(async (ctx) => {
       for (let count = 0; count < 2200; count++)
-        await unfollowed(ctx).db.insert("inboxItems", { ...letter, ...state, activityAt: now + year });
+        await withoutTriggers(ctx).db.insert("inboxItems", { ...letter, ...state, activityAt: now + year });
     });
   const text = [{ messages: [{ body: "Hello there" }] }];
   const paginationOpts = { cursor: null, numItems: 9 };
@@ -522,7 +522,7 @@ test("of more unread letters than one call may read, all are counted in the end"
   await backend.run(async (ctx) => {
     // As versions without a total have left them.
     for (let activityAt = 0; activityAt < 2003; activityAt++)
-      await unfollowed(ctx).db.insert("inboxItems", { ...unread, archived: false, searchText: "", activityAt });
+      await withoutTriggers(ctx).db.insert("inboxItems", { ...unread, archived: false, searchText: "", activityAt });
     for (const { _id } of await ctx.db.query("inboxItems").take(4)) await ctx.db.patch(_id, { archived: true });
   });
   expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(1999);

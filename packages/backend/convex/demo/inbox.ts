@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
 import { refuse } from "../lib/engagement/refusals";
-import { unfollowed } from "../lib/following";
+import { withoutTriggers } from "../lib/batch";
 import { recordActivity } from "../lib/loan/activity";
 import { peopleOf, personWith } from "../lib/loan/loanPeople";
 import {
@@ -359,7 +359,7 @@ export async function addLongConversation(ctx: MutationCtx, { members, now }: De
   });
   const [officer, borrower] = await participantsOf(ctx, conversation._id);
   // Lists show the latest message only, which comes after these.
-  const { db } = unfollowed(ctx);
+  const { db } = withoutTriggers(ctx);
   for (let index = 0; index < LONG_TALK - 1; index++) {
     const at = begin + index * 5 * HOUR;
     const [, body] = LATER[index % LATER.length]!;

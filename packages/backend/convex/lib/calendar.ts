@@ -3,7 +3,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
 import { personAt } from "./calls/parties";
-import { unfollowed } from "./following";
+import { withoutTriggers } from "./batch";
 import { visibleContact } from "./loan/visiblePeople";
 import { without } from "./rows";
 
@@ -94,7 +94,7 @@ export async function renewNextAppointment(ctx: MutationCtx, loanId: Id<"newLoan
     .withIndex("by_loanId_startsAt", (q) => q.eq("loanId", loanId).gte("startsAt", Date.now()))
     .filter((q) => q.eq(q.field("event.is_cancelled"), false))
     .first();
-  await unfollowed(ctx).db.patch(loanId, { nextAppointmentAt: next?.startsAt });
+  await withoutTriggers(ctx).db.patch(loanId, { nextAppointmentAt: next?.startsAt });
 }
 
 /** A member's meeting, by the id that it has in their calendar. */

@@ -15,7 +15,7 @@ import {
 } from "../_generated/server";
 import { type Caller, findCaller, hasRight } from "./caller";
 import { fail, NO_PERMISSION, readable } from "./errors";
-import { following } from "./following";
+import { withTriggers } from "./triggers";
 import { lastingJobs } from "./lastingJobs";
 
 /** Who may call a function. Each one says it: nobody can forget to ask. */
@@ -64,7 +64,7 @@ export function memberQuery<Args extends PropertyValidators, Result>({
 }
 
 /** What each mutation writes is followed by its copies, and what it plans outlasts the platform's own list. */
-const prepared = (ctx: MutationCtx): MutationCtx => following(lastingJobs(ctx));
+const prepared = (ctx: MutationCtx): MutationCtx => withTriggers(lastingJobs(ctx));
 
 export function memberMutation<Args extends PropertyValidators, Result>({
   args,

@@ -1,7 +1,7 @@
 import type { WithoutSystemFields } from "convex/server";
 import type { Doc, TableNames } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { unfollowed } from "../lib/following";
+import { withoutTriggers } from "../lib/batch";
 import { inTime } from "../lib/paging";
 
 /** A row as any earlier version may have left it: fields that no longer exist are `unknown`, new ones may be missing. */
@@ -41,7 +41,7 @@ export async function migrateSome(ctx: MutationCtx, migrations: Record<string, M
   const { page, isDone, continueCursor } = await ctx.db.query(table).paginate(options);
   for (const row of page) {
     const patch = await change(row, ctx);
-    if (patch) await unfollowed(ctx).db.patch(row._id, patch);
+    if (patch) await withoutTriggers(ctx).db.patch(row._id, patch);
   }
   const progress = { name, isDone, cursor: isDone ? null : continueCursor };
   if (note) await ctx.db.patch(note._id, progress);

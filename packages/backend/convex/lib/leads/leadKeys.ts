@@ -1,6 +1,7 @@
 import { externalIdKey, placeKey } from "@velto/leads/read-lead";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import type { LoanChange } from "../triggers";
 
 type Loan = Doc<"newLoans">;
 type Person = Pick<Doc<"loanPeople">, "email" | "mobilePhone">;
@@ -31,7 +32,13 @@ async function keysOf(ctx: QueryCtx, loan: Loan): Promise<Set<string>> {
 }
 
 /** Stores by which texts a loan is found when the same lead comes again. */
-export async function renewLeadKeys(ctx: MutationCtx, loanId: Id<"newLoans">, loan: Loan | null): Promise<void> {
+export async function updateLeadKeys(
+  ctx: MutationCtx,
+  { loanId, oldLoan, newLoan: loan, rows }: LoanChange,
+): Promise<void> {
+  const isSame = (row: LoanChange["rows"][number]) =>
+    (row.table !== "loanPeople" && row.table !== "loanProperties") || saysOf(row.oldDoc) === saysOf(row.newDoc);
+  if (acquiredAs(oldLoan) === acquiredAs(loan) && rows.every(isSame)) return;
   const keys = loan ? await keysOf(ctx, loan) : new Set<string>();
   const stored = await ctx.db
     .query("leadKeys")
@@ -44,10 +51,6 @@ export async function renewLeadKeys(ctx: MutationCtx, loanId: Id<"newLoans">, lo
 const acquiredAs = (loan: Loan | null): string =>
   JSON.stringify([loan?.acquisition?.leadSourceId, loan?.acquisition?.externalId, loan?.subjectPropertyId]);
 
-/** Whether a change of the loan's own row concerns its keys. */
-export const changesKeys = (before: Loan | null, after: Loan | null): boolean =>
-  acquiredAs(before) !== acquiredAs(after);
-
 /** Some sources give one telephone number for many leads. */
 const MOST_KNOWN = 100;
 
@@ -55,10 +58,6 @@ type Related = Doc<"loanPeople"> | Doc<"loanProperties">;
 
 const saysOf = (row: Related | null): string =>
   row ? JSON.stringify("streetAddress" in row ? [row.streetAddress, row.zip] : Object.values(personKeys(row))) : "";
-
-/** The same for somebody on the loan, or a property of its people. */
-export const changesKeysOfLoan = (before: Related | null, after: Related | null): boolean =>
-  saysOf(before) !== saysOf(after);
 
 /** The latest of the loans that are known by a key and for which `counts` holds. */
 export async function loanWithKey(

@@ -1,7 +1,7 @@
 import { occupancyFor } from "@velto/loan/scenarios/choices";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { together } from "../following";
+import { batch } from "../batch";
 import { recordActivity } from "./activity";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { notify } from "../notifications/notify";
@@ -68,7 +68,7 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
   const key = { teamIdentifier: team.identifier, loanNumber };
   const usageType =
     scenario?.proposedPropertyUsageType?.value ?? property.usageType ?? FIRST_SCENARIO.proposedPropertyUsageType?.value;
-  const rows = await together(ctx, async ({ db, ...rest }) => {
+  const rows = await batch(ctx, async ({ db, ...rest }) => {
     const loanId = await db.insert(
       "newLoans",
       newLoanRow({

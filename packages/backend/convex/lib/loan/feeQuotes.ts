@@ -7,6 +7,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { FeeRequest } from "../../partners/lodestar";
 import { connectionOfKind } from "../connections/connections";
 import { paymentSource } from "../pricing/scenarioSource";
+import type { LoanChange } from "../triggers";
 import { keepsFees } from "./loanCopies";
 import { propertyFacts } from "./properties";
 
@@ -73,13 +74,21 @@ export const isAnswered = (quotes: readonly Doc<"loanFees">[], askedFor: string 
   quotes.length > 0 && quotes.every((quote) => quote.askedFor === askedFor);
 
 /** Whether quotes for one hold for the other, as far as the loan's own row goes. */
-export const sharesQuotes = (loan: Doc<"newLoans">, before: Doc<"newLoans"> | null): boolean =>
+const sharesQuotes = (loan: Doc<"newLoans">, before: Doc<"newLoans"> | null): boolean =>
   loan.subjectPropertyId === before?.subjectPropertyId &&
   loan.anticipatedClosingDate === before?.anticipatedClosingDate &&
   loan.timezone === before?.timezone;
 
-/** After a change of the loan's terms or home: what was quoted holds on, or is asked for anew. */
-export async function followQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
+/** Of its terms and homes, or of an income that spares a veteran the fee on top of the loan. */
+const QUOTED = ["loanScenarios", "loanProperties", "loanIncomes"];
+
+export async function updateFeeQuotes(ctx: MutationCtx, { newLoan, oldLoan, rows }: LoanChange): Promise<void> {
+  const isConcerned = newLoan && (!sharesQuotes(newLoan, oldLoan) || rows.some(({ table }) => QUOTED.includes(table)));
+  if (isConcerned) await renewFeeQuotes(ctx, newLoan);
+}
+
+/** What was quoted holds on, or is asked for anew. */
+export async function renewFeeQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
   const isConnected = (await feeLogin(ctx, loan.orgId)) !== undefined;
   const all = await quotesForLoan(ctx, loan._id);
   if (!isConnected && all.length === 0) return;

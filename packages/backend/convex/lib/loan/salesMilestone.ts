@@ -24,8 +24,10 @@ export async function noteContact(
 }
 
 /** Somebody has chosen the rate at which the loan is offered. */
-export const isRateChosen = (before: Doc<"loanScenarios">, after: Doc<"loanScenarios">): boolean =>
-  after.rate?.noteRatePercent !== undefined && after.rate.noteRatePercent !== before.rate?.noteRatePercent;
+export const isRateChosen = (before: Doc<"loanScenarios"> | null, after: Doc<"loanScenarios"> | null): boolean => {
+  const chosen = after?.rate?.noteRatePercent;
+  return before !== null && chosen !== undefined && chosen !== before.rate?.noteRatePercent;
+};
 
 /** The loan after a change of its people, home, terms, income or credit. */
 export async function withMilestone(ctx: QueryCtx, loan: Loan, isPresented: boolean): Promise<Loan> {

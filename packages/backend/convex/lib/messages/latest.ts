@@ -44,7 +44,7 @@ async function messagesToList(ctx: QueryCtx, conversationId: Id<"smsConversation
   return latest.slice(isTheirs ? place : 0).slice(0, LISTED);
 }
 
-/** Follows each write of a message, see `lib/following.ts`. */
+/** The inbox shows these without reading conversations. */
 export async function renewListed(ctx: MutationCtx, conversationId: Id<"smsConversations">): Promise<void> {
   const latest = await messagesToList(ctx, conversationId);
   const messages = latest.map(({ _id: messageId, _creationTime: creationTime, ...message }) => ({

@@ -3,6 +3,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { scenarioMarket } from "./scenarioPricing";
 import { keepsFees } from "../loan/loanCopies";
+import type { LoanChange } from "../triggers";
 import { type SourceOfScenario, scenarioSource } from "./scenarioSource";
 
 /** What the price of a rate depends on, as far as it changes after the rate was chosen. */
@@ -40,9 +41,13 @@ export async function keepOffer(
     await ctx.db.patch(scenarioId, { pricing: { ...pricing, compensation, offer, pointsFor } });
 }
 
+/** Somebody who comes or goes may bring another score. What is typed about them changes no price. */
+const changesPrice = ({ table, oldDoc, newDoc }: LoanChange["rows"][number]): boolean =>
+  table === "loanPeople" ? !oldDoc || !newDoc : table !== "loanIncomes";
+
 /** After another score, amount, value, purpose or use of the home: a quote with the points of before would be short. */
-export async function followOffers(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
-  if (keepsFees(loan)) return;
+export async function updateChosenOffers(ctx: MutationCtx, { newLoan: loan, rows }: LoanChange): Promise<void> {
+  if (!loan || keepsFees(loan) || !rows.some(changesPrice)) return;
   const scenarios = await ctx.db
     .query("loanScenarios")
     .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))

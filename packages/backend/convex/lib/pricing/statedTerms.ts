@@ -3,6 +3,7 @@ import { scenarioValues } from "@velto/loan/scenarios/values";
 import { sameValue } from "@velto/utils/same-value";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import type { Change } from "../batch";
 import { propertyFacts } from "../loan/properties";
 
 // What somebody has stated or agreed for a loan holds for its terms of then, and ends with them.
@@ -86,22 +87,22 @@ async function endWithTerms(ctx: MutationCtx, before: Terms, after: Terms): Prom
     await ctx.db.patch(_id, { qualification: { ...qualification, qualifyingRatePercent: undefined } });
 }
 
-export async function followTerms(
+export async function endStatedTerms(
   ctx: MutationCtx,
-  before: Doc<"loanScenarios">,
-  after: Doc<"loanScenarios">,
+  { oldDoc: before, newDoc: after }: Change<"loanScenarios">,
 ): Promise<void> {
+  if (!before || !after) return;
   const loan = await ctx.db.get(after.loanId);
   const property = loan?.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
   await endWithTerms(ctx, { scenario: before, property }, { scenario: after, property });
 }
 
 /** The same, when the home that secures the loan changes. */
-export async function followHome(
+export async function endStatedTermsOfHome(
   ctx: MutationCtx,
-  before: Doc<"loanProperties">,
-  after: Doc<"loanProperties">,
+  { oldDoc: before, newDoc: after }: Change<"loanProperties">,
 ): Promise<void> {
+  if (!before || !after) return;
   const fields = ["estimatedValue", "purchasePrice", "state", "propertyType", "classification"] as const;
   if (fields.every((field) => sameValue(before[field], after[field]))) return;
   const loan = await ctx.db.get(after.loanId);
