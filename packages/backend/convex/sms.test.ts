@@ -130,32 +130,37 @@ test("what leaves by itself begins at the organization's own number, and its ans
   expect((await said(conversationId)).map(([body]) => body)).toEqual(["silence", "Yes?"]);
 });
 
-test("an answer belongs where its sender was last written to, alone or with others", async () => {
-  const { backend, company, settle, start, send, row, receive } = await open();
+test("who answers a text to several people is heard alone, and each loan tells of its own borrower", async () => {
+  const { backend, company, nora, loanId, settle, send, row, receive } = await open();
   const ben = "+16145550178";
   const borrower = { borrowerPairId: "b", isPrimary: true };
   const people = [{ firstName: "Ben", lastName: "Ortiz", mobilePhone: ben, borrower }];
   const { _id: his } = await company.addLoan({ officer: "Nora", people });
-  const [alone, both] = [await start(ADA), await start(ADA, ben)];
-  const write = async (id: string, body: string) => {
-    vi.advanceTimersByTime(1000);
-    await send(id, body);
-    await settle();
-  };
-  const answersIn = async (id: string) =>
-    (await row(id)).messages.map(({ body = "" }) => body).filter((body) => body.startsWith("Answer"));
-  await write(alone, "silence 1");
-  await write(both, "silence 2");
-  await receive(ADA, "Answer 1");
-  await receive(ben, "Answer 2");
-  await write(alone, "silence 3");
-  await receive(ADA, "Answer 3");
-  await receive(ben, "Answer 4");
-  expect([await answersIn(alone), await answersIn(both)]).toEqual([["Answer 3"], ["Answer 1", "Answer 2", "Answer 4"]]);
-  // Each is told in the log of their own loan.
+  const both = await nora.mutation(api.sms.create, { recipients: [ADA, ben] });
+  await settle();
+  await send(both, "silence, our office is closed on Monday");
+  await settle();
+  await receive(ADA, "Is my loan of $517,500 approved?");
+  await receive(ben, "Thanks!");
+  await receive(ben, "Loved “silence, our office is closed on Monday”");
+  const { messages } = await row(both);
+  expect(messages.map(({ body, reactions }) => [body, reactions?.length])).toEqual([
+    ["silence, our office is closed on Monday", 1],
+  ]);
+  const { page } = await nora.query(api.inbox.list, { paginationOpts: { cursor: null, numItems: 9 } });
+  const alone = page.flatMap(({ row: one }) => ("messages" in one && one.conversation._id !== both ? [one] : []));
+  expect(alone.map((one) => [one.participants[1]!.name, one.messages.map(({ body }) => body)])).toEqual([
+    ["Ben Ortiz", ["Thanks!"]],
+    ["Ada Thornquist", ["Is my loan of $517,500 approved?"]],
+  ]);
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
-  const told = log.filter(({ actionText }) => actionText === "sent a text").map(({ loanId }) => loanId === his);
-  expect(told).toEqual([false, true, false, true]);
+  const told = log.filter(({ event }) => event.kind === "messaged").map((one) => [one.loanId, one.actionText]);
+  expect(told).toEqual([
+    [his, "texted Ben"],
+    [loanId, "texted Ada"],
+    [loanId, "sent a text"],
+    [his, "sent a text"],
+  ]);
 });
 
 test.each([

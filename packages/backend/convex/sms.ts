@@ -224,12 +224,17 @@ export const send = memberMutation({
     const text = { body, attachments, clientMessageId, attempt, clearedDraftUpdatedAt };
     const message = await submitText(ctx, conversation, text, byCaller(ctx));
     await readByAnswering(ctx, ctx.caller.membership._id, message);
-    const answer = { medium: "sms" as const, text: body || "Sent a file.", timestamp: message.createdAt };
-    const recipients = (await participantsOf(ctx, conversation._id)).filter(isRecipient);
-    for (const { phoneNumber: way } of recipients) {
-      const { loanId } = conversation;
-      await tellTasksOfAnswer(ctx, ctx.caller.membership, { ...answer, way, loanId, smsMessageId: message._id });
-    }
+    const [only, ...others] = (await participantsOf(ctx, conversation._id)).filter(isRecipient);
+    // What goes to several people answers none of them.
+    if (only && others.length === 0)
+      await tellTasksOfAnswer(ctx, ctx.caller.membership, {
+        medium: "sms",
+        text: body || "Sent a file.",
+        timestamp: message.createdAt,
+        way: only.phoneNumber,
+        loanId: conversation.loanId,
+        smsMessageId: message._id,
+      });
     return messageRecord(ctx, message);
   },
 });

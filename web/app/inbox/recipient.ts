@@ -12,6 +12,9 @@ export const phoneLabel = (text: string): string => parseAnyPhone(text)?.formatt
 export const recipientLabel = ({ name, phoneNumber }: Pick<Recipient, "name" | "phoneNumber">): string =>
   phoneLabel(name || phoneNumber);
 
+/** Of a text to several people. */
+export const EACH_ALONE = "Each gets this on their own, and answers in a conversation of their own.";
+
 interface FoundContact {
   _id: string;
   phone?: string;

@@ -1,17 +1,30 @@
-import type { Doc, Id } from "../_generated/dataModel";
+import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { recordActivity } from "../lib/loan/activity";
 import { peopleOf } from "../lib/loan/loanPeople";
+import {
+  addMessage,
+  createConversation,
+  isRecipient,
+  namesOf,
+  type Participant,
+  participantsOf,
+} from "../lib/messages/conversations";
+import { textNumber } from "../lib/messages/senders";
 import { insertThread } from "../lib/messages/threads";
 import { DAY } from "./facts";
+import { type DemoPhoto, photoOf, readTo, storePhotos } from "./inbox";
 import { loanWithKey, noteTalk } from "./loans";
 import type { Demo, Member } from "./people";
 
 const MINUTE = 60_000;
 
-/** From the accepted offer to the last two papers, a paragraph a day. */
+/**
+ * From the accepted offer to the last two papers, a paragraph a day. What Nora begins with goes to both; whoever answers has
+ * her answers alone.
+ */
 const TEXTS = `
-Nora: Hi Camila and Mateo, this is Nora from Tallowbridge. Congratulations on the accepted offer! I put us in one thread so nobody has to forward anything.
+Nora: Hi Camila and Mateo, this is Nora from Tallowbridge. Congratulations on the accepted offer! I write to you both, so nobody has to forward anything.
 Camila: Thank you! We are still a little dizzy.
 Mateo: Hi Nora. What do you need from us first?
 Nora: Just the online application today. It takes about twenty minutes, and you can stop and come back.
@@ -181,7 +194,7 @@ Mateo: Also, the insurance agent says the binder is coming tomorrow morning.
 `;
 
 /** Said with a photo. */
-export const PICTURED: readonly string[] = [
+const PICTURED = [
   "Here it is, straight from the kitchen table.",
   "And this is the page from his bank, the wire went out yesterday.",
 ];
@@ -205,103 +218,83 @@ interface Talk {
   now: number;
 }
 
+export const storeConversationPhotos = storePhotos(PICTURED.length);
+
 /** Four weeks of messages about one loan, each of them in its log. */
-export async function addDemoConversation(ctx: MutationCtx, { orgId, members, now }: Demo): Promise<void> {
+export async function addDemoConversation(
+  ctx: MutationCtx,
+  { orgId, members, now }: Demo,
+  photos: DemoPhoto[],
+): Promise<void> {
   const loan = await loanWithKey(ctx, orgId, "LAK-030");
   const officer = members.get("nora");
   if (!loan || !officer) return;
   const people = (await peopleOf(ctx, loan._id)).filter(({ borrower, mobilePhone }) => borrower && mobilePhone);
   if (people.length < 2) return;
   const talk = { loan, officer, people, now };
-  await addTexts(ctx, talk);
+  await addTexts(ctx, talk, photos);
   await addMails(ctx, talk);
 }
 
-const tell = ({ loan, officer, people }: Talk, speaker: Speaker) => {
-  const person = people[speaker === "secondary" ? 1 : 0]!;
-  const actor: Doc<"activities">["actor"] =
-    speaker === "officer" ? { kind: "member", membershipId: officer._id } : { kind: "person", personId: person._id };
-  return { loan, actor };
-};
+const actorOf = ({ officer, people }: Talk, speaker: Speaker): Doc<"activities">["actor"] =>
+  speaker === "officer"
+    ? { kind: "member", membershipId: officer._id }
+    : { kind: "person", personId: people[speaker === "secondary" ? 1 : 0]!._id };
 
-async function addTexts(ctx: MutationCtx, talk: Talk): Promise<void> {
+const readBy = (participants: readonly Participant[]) =>
+  participants.filter(isRecipient).map(({ _id: participantId }) => ({ participantId, status: "read" }));
+
+async function addTexts(ctx: MutationCtx, talk: Talk, photos: DemoPhoto[]): Promise<void> {
   const { loan, officer, people, now } = talk;
-  const [primary, secondary] = people as [Doc<"loanPeople">, Doc<"loanPeople">];
-  const recipientKey = [primary.mobilePhone!, secondary.mobilePhone!].sort().join(",");
-  const known = await ctx.db
-    .query("smsConversations")
-    .withIndex("by_ownerMembershipId_recipientKey", (q) =>
-      q.eq("ownerMembershipId", officer._id).eq("recipientKey", recipientKey),
-    )
-    .first();
-  if (known) return;
+  const { number = "" } = (await textNumber(ctx, officer._id)) ?? {};
   const begin = now - DIALOGS.length * DAY;
-  const conversationId = await ctx.db.insert("smsConversations", {
-    orgId: loan.orgId,
-    ownerMembershipId: officer._id,
-    recipientKey,
-    loanId: loan._id,
-    state: "active",
-    createdAt: begin,
-    updatedAt: now,
-  });
-  const join = (participant: Pick<Doc<"smsParticipants">, "name" | "email" | "phoneNumber" | "entity">) =>
-    ctx.db.insert("smsParticipants", {
-      ...participant,
-      conversationId,
-      createdAt: begin,
-      phone: participant.phoneNumber,
-    });
-  const joinPerson = ({ fullName, email = "", mobilePhone, contactId }: Doc<"loanPeople">) =>
-    join({
-      name: fullName ?? "",
-      email,
-      phoneNumber: mobilePhone!,
-      entity: contactId ? { kind: "contact", contactId } : { kind: "phone" },
-    });
-  const own = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_assignment_membershipId", (q) => q.eq("assignment.membershipId", officer._id))
-    .first();
-  const participants: Record<Speaker, Id<"smsParticipants">> = {
-    officer: await join({
-      name: officer.fullName,
-      email: "",
-      phoneNumber: own?.number ?? "",
-      entity: { kind: "membership", membershipId: officer._id },
-    }),
-    primary: await joinPerson(primary),
-    secondary: await joinPerson(secondary),
+  const [primary = "", secondary = ""] = people.map(({ mobilePhone }) => mobilePhone);
+  const open = (...recipients: string[]) =>
+    createConversation(ctx, { owner: officer, number, recipients, loanId: loan._id, state: "active", at: begin });
+  const conversations = {
+    officer: await open(primary, secondary),
+    primary: await open(primary),
+    secondary: await open(secondary),
   };
-
-  let index = 0;
-  let at = begin;
+  const unread = { officer: 0, primary: 0, secondary: 0 };
+  let count = 0;
   for (const [position, dialog] of DIALOGS.entries()) {
-    at = begin + Math.round((position + 0.4) * DAY);
+    let at = begin + Math.round((position + 0.4) * DAY);
+    let place: Speaker = "officer";
     for (const [speaker, body] of dialog) {
-      at += (7 + ((position * 5 + index * 3) % 11)) * MINUTE;
-      const messageId = await ctx.db.insert("smsMessages", {
-        conversationId,
-        participantId: participants[speaker],
-        index,
-        createdAt: at,
-        updatedAt: at,
+      const isOwn = speaker === "officer";
+      if (!isOwn) place = speaker;
+      unread[place] = isOwn ? 0 : unread[place] + 1;
+      at += (7 + ((position * 5 + count * 3) % 11)) * MINUTE;
+      count += 1;
+      const conversation = (await ctx.db.get(conversations[place]._id))!;
+      const participants = await participantsOf(ctx, conversation._id);
+      const own = participants.find((one) => !isRecipient(one))!;
+      const photo = photos[PICTURED.indexOf(body)];
+      const message = {
+        participantId: (isOwn ? own : participants.find(isRecipient)!)._id,
         body,
-        attachments: [],
-        deliveryStatus: "read",
-      });
+        deliveryStatus: "read" as const,
+        ...(place === "officer" && {
+          providerParts: [{ state: "accepted" as const, deliveries: readBy(participants) }],
+        }),
+        attachments: photo ? [await photoOf(ctx, officer, photo)] : [],
+        ...(photo && { reactions: [{ partIndex: 1, participantId: own._id, reaction: "like", updatedAt: at }] }),
+      };
+      const { _id: messageId } = await addMessage(ctx, conversation, message, at);
       await recordActivity(ctx, {
-        ...tell(talk, speaker),
-        actionText: speaker === "officer" ? `texted ${primary.firstName} and ${secondary.firstName}` : "sent a text",
+        loan,
+        actor: actorOf(talk, speaker),
+        actionText: isOwn ? `texted ${namesOf(participants)}` : "sent a text",
         event: { kind: "messaged" },
         entities: [{ kind: "sms", messageId }],
         happenedAt: at,
       });
-      index += 1;
+      await noteTalk(ctx, loan._id, at);
     }
   }
-  await ctx.db.patch(conversationId, { nextIndex: index, activityAt: at });
-  await noteTalk(ctx, loan._id, at);
+  for (const [place, { _id }] of Object.entries(conversations))
+    await readTo(ctx, officer, (await ctx.db.get(_id))!, unread[place as Speaker]);
 }
 
 const MAILS: readonly (readonly [speaker: "officer" | "primary", text: string])[] = [
@@ -346,7 +339,8 @@ async function addMails(ctx: MutationCtx, talk: Talk): Promise<void> {
   for (const [index, mail] of mails.entries()) {
     const messageId = await ctx.db.insert("emailMessages", { threadId, ...mail });
     await recordActivity(ctx, {
-      ...tell(talk, MAILS[index]![0]),
+      loan,
+      actor: actorOf(talk, MAILS[index]![0]),
       actionText: mail.direction === "outbound" ? `emailed ${person.firstName}` : "sent an email",
       event: { kind: "messaged" },
       entities: [{ kind: "email", messageId }],

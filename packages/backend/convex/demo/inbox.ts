@@ -12,12 +12,10 @@ import {
   mergeRead,
   isRecipient,
   participantsOf,
-  searchTextOf,
 } from "../lib/messages/conversations";
 import { insertThread, listThread } from "../lib/messages/threads";
 import { textNumber } from "../lib/messages/senders";
 import { samplePhoto } from "../partners/samplePhoto";
-import { PICTURED } from "./conversation";
 import { DAY } from "./facts";
 import { loanWithKey, noteTalk } from "./loans";
 import type { Demo, Member } from "./people";
@@ -171,65 +169,27 @@ export async function talkWith(
   return conversation;
 }
 
-async function readTo(ctx: MutationCtx, owner: Member, { _id, nextIndex = 0 }: Conversation, unread: number) {
+export async function readTo(ctx: MutationCtx, owner: Member, { _id, nextIndex = 0 }: Conversation, unread: number) {
   const item = await itemOf(ctx, owner._id, _id);
   if (item) await mergeRead(ctx, item, { markedUnread: false, throughIndex: nextIndex - 1 - unread, updatedAt: 1 });
 }
 
-/** What was written before there was an inbox gets its entry there. */
-async function listOlder(ctx: MutationCtx, { owner, number }: Scene, photos: DemoPhoto[]): Promise<void> {
-  const { _id: membershipId, orgId } = owner;
-  const older = await ctx.db
-    .query("smsConversations")
-    .withIndex("by_ownerMembershipId_recipientKey", (q) => q.eq("ownerMembershipId", membershipId))
-    .collect();
-  for (const conversation of older) {
-    if (await itemOf(ctx, membershipId, conversation._id)) continue;
-    const participants = await participantsOf(ctx, conversation._id);
-    const own = participants.find(({ entity }) => entity.kind === "membership");
-    if (own && !own.phoneNumber) await ctx.db.patch(own._id, { phoneNumber: number, phone: number });
-    const latest = await ctx.db
-      .query("smsMessages")
-      .withIndex("by_conversationId_index", (q) => q.eq("conversationId", conversation._id))
-      .order("desc")
-      .take(12);
-    await ctx.db.insert("inboxItems", {
-      orgId,
-      membershipId,
-      kind: "message",
-      conversationId: conversation._id,
-      archived: false,
-      activityAt: conversation.activityAt ?? conversation.createdAt,
-      isUnread: false,
-      markedUnread: false,
-      searchText: searchTextOf(participants, latest[0]?.body),
-      unreadCount: 0,
-    });
-    const pictured = latest.filter(({ body = "" }) => PICTURED.includes(body));
-    for (const [index, message] of pictured.entries()) {
-      const attachments = [await photoOf(ctx, owner, photos[index]!)];
-      const reaction = { partIndex: 1, participantId: own!._id, reaction: "like", updatedAt: message.updatedAt };
-      await ctx.db.patch(message._id, { attachments, reactions: [reaction] });
-    }
-    await readTo(ctx, owner, conversation, 3);
-  }
-}
-
-interface DemoPhoto {
+export interface DemoPhoto {
   storageId: Id<"_storage">;
   size: number;
 }
 
-/** Two that were sent, and one that waits in a draft. */
-export const storePhotos = ({ storage }: ActionCtx): Promise<DemoPhoto[]> =>
-  Promise.all(
-    [1, 2, 3].map(async () => {
-      const photo = samplePhoto();
-      return { storageId: await storage.store(photo), size: photo.size };
-    }),
-  );
+export const storePhotos =
+  (count: number) =>
+  ({ storage }: ActionCtx): Promise<DemoPhoto[]> =>
+    Promise.all(
+      Array.from({ length: count }, async () => {
+        const photo = samplePhoto();
+        return { storageId: await storage.store(photo), size: photo.size };
+      }),
+    );
 
-async function photoOf(ctx: MutationCtx, { _id: membershipId, orgId }: Member, { storageId, size }: DemoPhoto) {
+export async function photoOf(ctx: MutationCtx, { _id: membershipId, orgId }: Member, { storageId, size }: DemoPhoto) {
   const key = crypto.randomUUID();
   const [contentType, filename] = ["image/png", "letter.png"];
   const file = { key, orgId, membershipId, storageId, contentType, size, fileName: filename };
@@ -246,7 +206,6 @@ export async function addDemoInbox(
   const number = owner && (await textNumber(ctx, owner._id));
   if (!owner || !number) return;
   const scene = { owner, number: number.number, now };
-  await listOlder(ctx, scene, photos.slice(1));
   for (const { loanKey, ...talk } of TALKS) {
     const loan = await loanWithKey(ctx, orgId, loanKey);
     const person = loan && (await peopleOf(ctx, loan._id)).find(({ mobilePhone }) => mobilePhone);

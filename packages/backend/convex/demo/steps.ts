@@ -11,7 +11,7 @@ import { addDemoAccounts, addDemoConnections } from "./connections";
 import { addDemoConditions } from "./conditions";
 import { addDemoCredit, drawDemoReports } from "./credit";
 import { addDemoFindings, drawDemoFindings } from "./findings";
-import { addDemoConversation } from "./conversation";
+import { addDemoConversation, storeConversationPhotos } from "./conversation";
 import { addDemoDocuments, DEMO_DOCUMENTS, drawDemoDocuments } from "./documents";
 import { addDemoStopRules } from "./engagement";
 import { addDemoFinances } from "./finances";
@@ -90,14 +90,14 @@ const demoSteps: Record<string, DemoStep> = {
   pricing: { run: (ctx, { orgId }) => addDemoPricing(ctx, orgId) },
   notes: { run: addDemoNotes },
   finances: { run: addDemoFinances },
-  conversation: { run: addDemoConversation },
+  conversation: prepared({ prepare: storeConversationPhotos, run: addDemoConversation }),
   sequences: { run: addDemoSequences },
   incomes: { run: addDemoIncomes },
   ARIVE: { run: connectArive },
   connections: { run: addDemoConnections },
   credit: prepared({ prepare: drawDemoReports, run: addDemoCredit }),
   findings: prepared({ prepare: drawDemoFindings, run: addDemoFindings }),
-  inbox: prepared({ prepare: storePhotos, run: addDemoInbox }),
+  inbox: prepared({ prepare: storePhotos(1), run: addDemoInbox }),
   compensation: { run: addDemoCompensation },
   "AI models": { run: approveModels },
   chats: { run: addDemoChats },

@@ -8,7 +8,7 @@ import type { SmsViewer } from "../data/rows";
 import { useSendNewSmsMessage } from "../data/send-new-message";
 import { tellUnsent } from "../data/tell-unsent";
 import { useMediaUpload } from "../data/upload-media";
-import { type Recipient, recipientLabel } from "../recipient";
+import { EACH_ALONE, type Recipient, recipientLabel } from "../recipient";
 import { RecipientChooser } from "./recipient-chooser";
 
 export interface NewSmsMessageProps {
@@ -122,9 +122,7 @@ export function NewSmsMessage({
         max={viewer.limits.maxRecipients}
         disabled={isLocked}
       />
-      {recipients.length > 1 && (
-        <p className="text-xs text-muted-foreground">Each gets this on their own. Answers come together here.</p>
-      )}
+      {recipients.length > 1 && <p className="text-xs text-muted-foreground">{EACH_ALONE}</p>}
       <SmsComposer
         compact
         isAside={isAside}

@@ -226,33 +226,37 @@ export async function findByRecipients(
 /** More conversations than anybody has with one number. */
 const MOST_WITH_ONE = 50;
 
-/**
- * Where a text from this number belongs: the conversation in which the member last wrote to it, to it alone or to several
- * people. The telephone company only knows of single numbers.
- */
-export async function findAnswered(
+/** Somebody's places in a member's conversations: the one with them alone, and those with several people. */
+export async function placesAt(
   ctx: QueryCtx,
   ownerMembershipId: Id<"organizationMemberships">,
-  from: string,
-): Promise<Conversation | null> {
+  phoneNumber: string,
+): Promise<Participant[]> {
   const places = await ctx.db
     .query("smsParticipants")
-    .withIndex("by_phoneNumber", (q) => q.eq("phoneNumber", from))
+    .withIndex("by_phoneNumber", (q) => q.eq("phoneNumber", phoneNumber))
     .order("desc")
     .take(MOST_WITH_ONE);
   const conversations = await Promise.all(places.map(({ conversationId }) => ctx.db.get(conversationId)));
-  const own = conversations.filter((one) => one?.ownerMembershipId === ownerMembershipId);
-  if (own.length < 2) return own[0] ?? null;
+  return places.filter(
+    (place, index) => isRecipient(place) && conversations[index]?.ownerMembershipId === ownerMembershipId,
+  );
+}
+
+/** What the member last wrote to somebody, alone or with others. */
+export async function lastWrittenTo(
+  ctx: QueryCtx,
+  places: readonly Participant[],
+): Promise<Doc<"smsMessages"> | undefined> {
   const written = await Promise.all(
-    own.map(async (one) => {
-      const owner = (await participantsOf(ctx, one!._id)).find((each) => !isRecipient(each));
-      const last = await messagesOf(ctx, one!._id)
+    places.map(async ({ conversationId }) => {
+      const owner = (await participantsOf(ctx, conversationId)).find((one) => !isRecipient(one));
+      return messagesOf(ctx, conversationId)
         .filter((q) => q.eq(q.field("participantId"), owner?._id))
         .first();
-      return { one, at: last?.createdAt ?? 0, isAlone: one!.recipientKey === from };
     }),
   );
-  return written.toSorted((a, b) => b.at - a.at || Number(b.isAlone) - Number(a.isAlone))[0]!.one;
+  return written.filter((message) => message !== null).toSorted((a, b) => b.createdAt - a.createdAt)[0];
 }
 
 interface NewConversation {
@@ -269,13 +273,18 @@ export async function createConversation(
   ctx: MutationCtx,
   { owner, number, recipients, loanId, state, at }: NewConversation,
 ): Promise<Conversation> {
-  const { orgId } = owner;
+  const { _id: ownerMembershipId, orgId } = owner;
+  // Whoever has written is answered: a conversation that a member begins is yet to be set up.
+  const isAnswer = state !== "initializing";
+  const people = await Promise.all(
+    recipients.map((phoneNumber) => namedAt(ctx, { orgId, loanId, ownerMembershipId }, phoneNumber, isAnswer)),
+  );
   const conversationId = await ctx.db.insert("smsConversations", {
     orgId,
-    ownerMembershipId: owner._id,
+    ownerMembershipId,
     recipientKey: recipientKeyOf(recipients),
     state,
-    loanId,
+    loanId: loanId ?? people.find(({ person }) => person)?.person?.loanId,
     createdAt: at,
     updatedAt: at,
     activityAt: at,
@@ -288,22 +297,9 @@ export async function createConversation(
       createdAt: at,
       phone: participant.phoneNumber,
     });
-  await join({
-    name: owner.fullName,
-    email: "",
-    phoneNumber: number,
-    entity: { kind: "membership", membershipId: owner._id },
-  });
-  for (const phoneNumber of recipients) {
-    // Whoever has written is answered: a conversation that a member begins is yet to be set up.
-    const { named } = await namedAt(
-      ctx,
-      { orgId, loanId, ownerMembershipId: owner._id },
-      phoneNumber,
-      state !== "initializing",
-    );
-    await join({ ...named, phoneNumber });
-  }
+  const entity = { kind: "membership", membershipId: ownerMembershipId } as const;
+  await join({ name: owner.fullName, email: "", phoneNumber: number, entity });
+  for (const [place, phoneNumber] of recipients.entries()) await join({ ...people[place]!.named, phoneNumber });
   await ctx.db.insert("inboxItems", {
     orgId,
     membershipId: owner._id,

@@ -23,29 +23,35 @@ export async function setReaction(
 /** So far back people react. */
 const LOOKED_THROUGH = 100;
 
-async function findQuoted(
-  ctx: QueryCtx,
-  { _id, conversationId }: Sender,
-  quoted: string,
-): Promise<Message | undefined> {
+interface Quoted {
+  sender: Sender;
+  message: Message;
+}
+
+async function findQuoted(ctx: QueryCtx, sender: Sender, quoted: string): Promise<Quoted | undefined> {
   const isCut = /(?:…|\.\.\.)$/.test(quoted);
   const start = quoted.replace(/(?:…|\.\.\.)$/, "").trim();
-  const messages = await messagesOf(ctx, conversationId).take(LOOKED_THROUGH);
-  return messages.find(({ participantId, body }) => {
+  const messages = await messagesOf(ctx, sender.conversationId).take(LOOKED_THROUGH);
+  const message = messages.find(({ participantId, body }) => {
     const text = plainText(body ?? "");
-    return participantId !== _id && (text === quoted || (isCut && start.length > 9 && text.startsWith(start)));
+    return participantId !== sender._id && (text === quoted || (isCut && start.length > 9 && text.startsWith(start)));
   });
+  return message && { sender, message };
 }
 
 /**
- * What somebody says themselves in a text that quotes one of ours. Null when it is nothing but a reaction, which stands with
- * the quoted message then: a heart for "Reply STOP to opt out" asks for no end.
+ * What somebody says themselves in a text that quotes one of ours, sent to them alone or with others. Null when it is nothing
+ * but a reaction, which stands with the quoted message then: a heart for "Reply STOP to opt out" asks for no end.
  */
-export async function takeReaction(ctx: MutationCtx, sender: Sender, text: string): Promise<string | null> {
+export async function takeReaction(ctx: MutationCtx, senders: readonly Sender[], text: string): Promise<string | null> {
   const written = readWrittenReaction(text);
-  const message = written && (await findQuoted(ctx, sender, written.quoted));
-  if (!message) return text;
+  if (!written) return text;
+  const found = await Promise.all(senders.map((sender) => findQuoted(ctx, sender, written.quoted)));
+  const latest = found.filter((one) => one !== undefined).toSorted((a, b) => b.message.createdAt - a.message.createdAt);
+  const [quoted] = latest;
+  if (!quoted) return text;
   if (written.command === undefined) return written.words;
+  const { sender, message } = quoted;
   const { isRemoval, value } = readReactionCommand(written.command);
   const reaction = isRemoval ? null : value;
   // The company may report it again after somebody has seen it.

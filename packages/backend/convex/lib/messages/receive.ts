@@ -8,8 +8,15 @@ import { recordActivity } from "../loan/activity";
 import { personWith } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
 import { cutText } from "../text";
-import { addMessage, createConversation, findAnswered, isRecipient, participantsOf } from "./conversations";
-import { messagesOf } from "./latest";
+import {
+  addMessage,
+  createConversation,
+  findByRecipients,
+  isRecipient,
+  lastWrittenTo,
+  participantsOf,
+  placesAt,
+} from "./conversations";
 import { takeReaction } from "./reactions";
 
 /** A file that came with a text and couldn't be fetched yet. */
@@ -48,12 +55,13 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   }
   const { member: owner } = arrival;
   const { orgId } = owner;
-  const earlier = await findAnswered(ctx, owner._id, from);
-  const reader = earlier && (await senderIn(ctx, earlier, from));
-  const words = reader && body ? await takeReaction(ctx, reader, body) : (body ?? "");
+  const places = await placesAt(ctx, owner._id, from);
+  const words = body ? await takeReaction(ctx, places, body) : "";
   if (words === null) return;
+  const before = await lastWrittenTo(ctx, places);
+  // Also what answers a text to several people: the others are none of their business.
   const conversation =
-    earlier ??
+    (await findByRecipients(ctx, owner._id, [from])) ??
     (await createConversation(ctx, {
       owner,
       number: to,
@@ -62,7 +70,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
       state: "active",
       at: Date.now(),
     }));
-  const sender = await senderIn(ctx, conversation, from);
+  const sender = (await participantsOf(ctx, conversation._id)).find(isRecipient);
   if (!sender) return;
   const attachments = [];
   for (const file of media) attachments.push(await keepMedia(ctx, owner, file));
@@ -90,20 +98,11 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     },
     subjectId: conversation._id,
   });
-  const about = (conversation.loanId && (await ctx.db.get(conversation.loanId))) ?? undefined;
-  // Of several people who were written to at once, each may stand on a loan of their own.
-  const isAbout = conversation.recipientKey !== from && about && (await personWith(ctx, about._id, from));
-  const loan = (isAbout ? about : undefined) ?? arrival.loan ?? about;
+  const loan = arrival.loan ?? (conversation.loanId && (await ctx.db.get(conversation.loanId)));
   if (loan) await writeIntoLog(ctx, loan, message, sender);
-  const before = await messagesOf(ctx, conversation._id)
-    .filter((q) => q.neq(q.field("participantId"), sender._id))
-    .first();
   const heard = { orgId, from, toId: owner._id, medium: "sms", text: words || "Sent a file." } as const;
   await hear(ctx, { ...heard, loan, beforeId: before?._id });
 }
-
-const senderIn = async (ctx: MutationCtx, { _id }: Doc<"smsConversations">, from: string) =>
-  (await participantsOf(ctx, _id)).find((one) => isRecipient(one) && one.phoneNumber === from);
 
 const LATE = "It couldn't be fetched yet.";
 
