@@ -35,21 +35,22 @@ test("a program takes what was sealed for it, and the next member finds nothing 
   const endpoint = `${await nora.query(api.webPushMessages.getAddress, {})}${"k".repeat(43)}`;
   const subscription = { endpoint, auth: base64url(keys.auth), p256dh: base64url(keys.publicKey) };
   await nora.mutation(api.webPushSubscriptions.upsert, { subscription });
-  await nora.mutation(api.notificationSettings.update, { channel: "webPush", kind: "newLead", enabled: true });
   const loan = await company.addLoan();
-  const raise = async () => {
-    await backend.run((ctx) =>
-      notify(ctx, {
-        membershipIds: [company.members.Nora!],
-        payload: { kind: "newLead", loanId: loan._id, state: "va", teamIdentifier: "MR", loanNumber: "7" },
-        subjectId: loan._id,
-      }),
-    );
+  const newLead = { kind: "newLead", loanId: loan._id, state: "va", teamIdentifier: "MR", loanNumber: "7" } as const;
+  const newSms = { kind: "newSms", conversationId: "1", messageId: "2", senderName: "Ada" } as const;
+  const raise = async (payload: typeof newLead | typeof newSms) => {
+    const notice = { membershipIds: [company.members.Nora!], payload, subjectId: loan._id };
+    await backend.run((ctx) => notify(ctx, notice));
     await backend.finishAllScheduledFunctions(vi.runAllTimers);
     return nora.query(api.webPushMessages.listMine, { endpoint });
   };
 
-  const [message] = await raise();
+  // Texts have no switch.
+  const [text] = await raise(newSms);
+  expect(JSON.parse(await openPushMessage(text!.body, keys))).toMatchObject({ title: "New message from Ada" });
+  await nora.mutation(api.webPushMessages.take, { ids: [text!._id] });
+  await nora.mutation(api.notificationSettings.update, { channel: "webPush", kind: "newLead", enabled: true });
+  const [message] = await raise(newLead);
   expect(JSON.parse(await openPushMessage(message!.body, keys))).toEqual({
     title: "New lead in VA",
     body: "A new lead in VA is ready in Velto.",
@@ -60,7 +61,7 @@ test("a program takes what was sealed for it, and the next member finds nothing 
   await caleb.mutation(api.webPushMessages.take, { ids: [message!._id] });
   expect(await nora.query(api.webPushMessages.listMine, { endpoint })).toHaveLength(1);
   await nora.mutation(api.webPushMessages.take, { ids: [message!._id] });
-  expect(await raise()).toHaveLength(1);
+  expect(await raise(newLead)).toHaveLength(1);
 
   await caleb.mutation(api.webPushSubscriptions.upsert, { subscription });
   expect(await nora.query(api.webPushSubscriptions.getEndpointStatus, { endpoint })).toBe("other");
