@@ -68,7 +68,6 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
                   borrower: {
                     email: primaryPerson?.email ?? "",
                     name: primaryPerson?.fullName ?? "",
-                    phone: primaryPerson?.mobilePhone,
                   },
                 })
               }

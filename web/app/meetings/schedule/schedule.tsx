@@ -24,7 +24,6 @@ interface ScheduleProps {
   defaultNewAppointmentLength?: number;
   defaultNewAppointmentTitle?: string;
   defaultNewAppointmentParticipants?: Participant[];
-  defaultNewAppointmentLocation?: string;
   onSave: (draft: AppointmentDraft) => void;
 }
 
@@ -35,7 +34,6 @@ export function Schedule({
   defaultNewAppointmentLength = 30,
   defaultNewAppointmentTitle = "",
   defaultNewAppointmentParticipants = NOBODY,
-  defaultNewAppointmentLocation = "",
   onSave,
 }: ScheduleProps) {
   const [week, setWeek] = useState(() => startOfWeek(new Date()));
@@ -70,16 +68,12 @@ export function Schedule({
         participants: defaultNewAppointmentParticipants,
         requestId: crypto.randomUUID(),
         title: defaultNewAppointmentTitle,
-        location: defaultNewAppointmentLocation,
+        // Everybody invited reads it: no number stands there unasked.
+        location: "Phone call",
         ...typed.current,
       });
     },
-    [
-      defaultNewAppointmentLength,
-      defaultNewAppointmentLocation,
-      defaultNewAppointmentParticipants,
-      defaultNewAppointmentTitle,
-    ],
+    [defaultNewAppointmentLength, defaultNewAppointmentParticipants, defaultNewAppointmentTitle],
   );
 
   return (
