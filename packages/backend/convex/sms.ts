@@ -28,6 +28,7 @@ import { messagesOf } from "./lib/messages/latest";
 import { disabledReason, isReady, textNumber } from "./lib/messages/senders";
 import { openConversation, readByAnswering, submitText } from "./lib/messages/sendText";
 import { firstRows, onePage } from "./lib/paging";
+import { refuseLateText, vPlacedAt } from "./lib/placedAt";
 import { findId } from "./lib/rows";
 import { tellTasksOfAnswer } from "./lib/tasks";
 import { cutText } from "./lib/text";
@@ -200,8 +201,9 @@ export const send = memberMutation({
     attachments: v.array(vMedia),
     preserveDraft: v.boolean(),
     expectedDraftUpdatedAt: v.optional(v.number()),
+    placedAt: vPlacedAt,
   },
-  handler: async (ctx, { conversationId: id, clientMessageId, attempt, body, ...args }) => {
+  handler: async (ctx, { conversationId: id, clientMessageId, attempt, body, placedAt, ...args }) => {
     const { conversation, item } = await ownConversation(ctx, id);
     const known = await ctx.db
       .query("smsMessages")
@@ -209,12 +211,11 @@ export const send = memberMutation({
         q.eq("conversationId", conversation._id).eq("clientMessageId", clientMessageId),
       )
       .first();
-    if (known) {
-      if (known.submissionState !== "failed" || attempt <= (known.attempt ?? 1)) return messageRecord(ctx, known);
-      await checkSending(ctx, conversation);
-      return messageRecord(ctx, await submitAgain(ctx, known, attempt));
-    }
+    const isSent = known?.submissionState !== "failed" || attempt <= (known.attempt ?? 1);
+    if (known && isSent) return messageRecord(ctx, known);
+    refuseLateText(placedAt);
     await checkSending(ctx, conversation);
+    if (known) return messageRecord(ctx, await submitAgain(ctx, known, attempt));
     const attachments = await ownMedias(ctx, args.attachments);
     if (!clientMessageId.trim() || (!body.trim() && attachments.length === 0)) fail("Write a message first.");
     if (body.length > LIMITS.maxBodyLength) fail(`Use ${LIMITS.maxBodyLength} characters or fewer.`);
@@ -248,8 +249,9 @@ async function ownMessage(ctx: MemberMutationCtx, id: string) {
 
 export const retry = memberMutation({
   right: "staff",
-  args: { messageId: v.string() },
-  handler: async (ctx, { messageId }) => {
+  args: { messageId: v.string(), placedAt: vPlacedAt },
+  handler: async (ctx, { messageId, placedAt }) => {
+    refuseLateText(placedAt);
     const { message, conversation } = await ownMessage(ctx, messageId);
     const sender = await ctx.db.get(message.participantId);
     if (!sender || isRecipient(sender)) fail("Only your own messages can be sent again.");

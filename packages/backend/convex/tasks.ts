@@ -15,7 +15,7 @@ import { sendLetter } from "./lib/messages/sendLetter";
 import { readByAnswering, sendText } from "./lib/messages/sendText";
 import { whoSeesTo } from "./lib/organization/takeOver";
 import { onePage } from "./lib/paging";
-import { vPlacedAt } from "./lib/placedAt";
+import { refuseLateText, vPlacedAt } from "./lib/placedAt";
 import { addAnswer, findTask, replyWays, type Task, taskRecord } from "./lib/tasks";
 
 const MISSING = "This task no longer exists.";
@@ -167,14 +167,21 @@ async function subjectOf(ctx: MemberMutationCtx, { _id, sequenceName }: Task): P
 /** Answers from the caller's own number or address, once for each request. */
 export const sendReply = memberMutation({
   right: "staff",
-  args: { taskId: v.string(), medium: literals("sms", "email"), requestId: v.string(), text: v.string() },
-  handler: async (ctx, { taskId, medium, requestId, text: given }) => {
+  args: {
+    taskId: v.string(),
+    medium: literals("sms", "email"),
+    requestId: v.string(),
+    text: v.string(),
+    placedAt: vPlacedAt,
+  },
+  handler: async (ctx, { taskId, medium, requestId, text: given, placedAt }) => {
     const task = await ownTask(ctx, taskId);
     const known = await ctx.db
       .query("taskMessages")
       .withIndex("by_requestId", (q) => q.eq("requestId", requestId))
       .first();
     if (known?.taskId === task._id) return;
+    refuseLateText(placedAt);
     const text = given.trim();
     const longest = LONGEST[medium === "sms" ? "smsText" : "mailReply"];
     if (!text) fail("Write a reply first.");

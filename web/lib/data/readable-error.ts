@@ -65,6 +65,9 @@ export const isUnstored = (error: unknown): boolean => error instanceof BackendE
 export const isSessionEnded = (error: unknown): boolean =>
   error instanceof BackendError && error.code === "sessionEnded";
 
+/** The line was away for too long, and what was written isn't sent unasked. */
+export const isHeldUp = (error: unknown): boolean => error instanceof BackendError && error.code === "heldUp";
+
 /** What a member reads about a failure: the function's own sentence, or else the given one. */
 export const failureSentence = (error: unknown, otherwise = "Try again."): string =>
   error instanceof BackendError ? error.message : otherwise;

@@ -1,5 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { useConvex } from "convex/react";
+import { useCallback } from "react";
 import { BackendError } from "./readable-error";
 
 /** Whoever waits longer has no line to order over. */
@@ -9,6 +10,18 @@ const LONGEST_ANSWER = 4000;
 export const OFFLINE = "offline";
 
 const offline = (outcome: string) => `You have no connection, so ${outcome}. Try again once you're back online.`;
+
+/**
+ * For texts, which may wait a while for the line: when something was written, by the backend's clock. The answer comes once
+ * there is a line.
+ */
+export function usePlaceText(): (writtenAt?: number) => Promise<number> {
+  const client = useConvex();
+  return useCallback(
+    async (writtenAt = Date.now()) => (await client.mutation(api.callers.now, {})) - (Date.now() - writtenAt),
+    [client],
+  );
+}
 
 /**
  * For calls, and for orders that cost money or mark a credit file, which are sent now or not at all: `order({ …, placedAt:

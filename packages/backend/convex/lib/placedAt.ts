@@ -19,3 +19,11 @@ const HELD_UP =
 export function refuseLate(placedAt: number | undefined, sentence = HELD_UP): void {
   if (placedAt !== undefined && Date.now() - placedAt > LONGEST_WAY) fail(sentence);
 }
+
+const LONGEST_WAY_OF_TEXTS = 2 * 60_000;
+
+/** "Call me in the next ten minutes" isn't true any more once the line is back. */
+export function refuseLateText(writtenAt: number | undefined): void {
+  if (writtenAt !== undefined && Date.now() - writtenAt > LONGEST_WAY_OF_TEXTS)
+    fail("Your connection held this message up, so it wasn't sent. Send it if it still holds.", "heldUp");
+}

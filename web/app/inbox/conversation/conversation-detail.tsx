@@ -63,7 +63,7 @@ function OpenConversation({
   const { id } = conversation;
   const conversationId: string = id;
   const { archived = false, loanId, setupError } = row.conversation;
-  const { retry, retrySetup, setArchived } = useSmsMutations();
+  const { placeText, retry, retrySetup, setArchived } = useSmsMutations();
   const uploads = useMediaUpload(viewer.limits);
   const others = useMemo(
     () => row.participants.filter(({ entity }) => entity.kind !== "membership"),
@@ -169,7 +169,9 @@ function OpenConversation({
         isGroupChat={others.length > 1}
         onRetry={({ clientMessageId }) => tell("message.retry", clientMessageId)}
         onDismiss={({ clientMessageId }) => tell("message.dismiss", clientMessageId)}
-        onRetryPersisted={(message) => attempt(retry({ messageId: message.id }))}
+        onRetryPersisted={({ id: messageId }) =>
+          attempt(placeText().then((placedAt) => retry({ messageId, placedAt })))
+        }
         onViewingChange={inbox.onViewingChange}
         {...{ deliverySummary, writers, retryLabels, hasMore, loadingMore, onLoadMore }}
       />

@@ -73,7 +73,7 @@ export function useSendNewSmsMessage(): (message: FirstMessage) => Promise<strin
   const submission = useRef<{ key: string; clientMessageId: string } | null>(null);
   return async ({ body, attachments: media, loanKey, ...message }) => {
     // Its dialog stays open until there is an answer: without a line nobody could leave it.
-    await place().catch((error: unknown) => {
+    const placedAt = await place().catch((error: unknown) => {
       // The field itself says to try again.
       throw error instanceof BackendError && error.code === OFFLINE ? new Error("You have no connection.") : error;
     });
@@ -87,7 +87,7 @@ export function useSendNewSmsMessage(): (message: FirstMessage) => Promise<strin
     const row = await client.query(api.sms.get, { conversationId });
     if (row?.conversation.setupError) await retrySetup({ conversationId });
     await waitForSmsSetup(client, conversationId);
-    await send({ attachments, attempt: 1, body, clientMessageId, conversationId, preserveDraft: true });
+    await send({ attachments, attempt: 1, body, clientMessageId, conversationId, placedAt, preserveDraft: true });
     submission.current = null;
     return conversationId;
   };

@@ -2,7 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import type { ConversationId } from "@velto/sms/records";
 import { getInboxThread } from "@velto/sms/thread";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { BackendError } from "@/lib/data/readable-error";
+import { BackendError, readableError } from "@/lib/data/readable-error";
 import { openBackend } from "./inbox-backend.support";
 import { SmsInbox } from "./sms-inbox";
 
@@ -16,12 +16,18 @@ async function open() {
   const saves: string[] = [];
   /** A window on the same conversation; `online` may be taken away. */
   const openWindow = (disk = new Map<string, string>()) => {
-    const line = { online: true };
+    const line = { online: true, pause: 0 };
     const call =
       <Args, Result>(run: (args: Args) => Promise<Result>) =>
       (args: Args) =>
-        line.online ? run(args) : Promise.reject(new BackendError("The line is down.", { cause: null }));
+        line.online
+          ? run(args).catch((error: unknown) => Promise.reject(readableError(error) as Error))
+          : Promise.reject(new BackendError("The line is down.", { cause: null }));
     const backend = {
+      placeText: async (writtenAt: number) => {
+        if (line.pause > 0) await new Promise((later) => setTimeout(later, line.pause));
+        return writtenAt;
+      },
       saveDraft: call((args: never) => {
         saves.push((args as { body: string }).body);
         return nora.mutation(api.sms.saveDraft, args);
@@ -203,6 +209,25 @@ test("words that didn't go out stay with the draft until they are sent or dismis
   line.online = true;
   stop();
   expect(await draft()).toBe("Four\nFive");
+});
+
+test("a text that the line held up for two minutes is a draft again, and says so", async () => {
+  const { openWindow, row } = await open();
+  const { inbox, line, show, thread, write, send, rest } = openWindow();
+  await show();
+  line.pause = 121_000;
+  write("Call me in the next 10 minutes");
+  send();
+  write("Or tomorrow");
+  await vi.advanceTimersByTimeAsync(line.pause);
+  await rest();
+  const words = "Or tomorrow\nCall me in the next 10 minutes";
+  expect(thread()).toMatchObject({ draft: { body: words }, context: { outbox: [] } });
+  expect(inbox.error).toMatch("Your connection held this message up");
+  await vi.advanceTimersByTimeAsync(400);
+  await rest();
+  const { draft, messages } = await row();
+  expect([draft.body, messages]).toEqual([words, []]);
 });
 
 test("a message that lost against another window's draft is laid beside it on leaving", async () => {

@@ -6,7 +6,7 @@ import { getInboxThread, type InboxContext, type ReadState } from "@velto/sms/th
 import { type InboxView, selectInbox } from "@velto/sms/views";
 import { sameValue } from "@velto/utils/same-value";
 import { createActor } from "xstate";
-import { BackendError } from "@/lib/data/readable-error";
+import { BackendError, isHeldUp } from "@/lib/data/readable-error";
 import { DraftQueue } from "./draft-queue";
 import type { KeptWords } from "./kept-words";
 import type { SmsMessageRow, SmsRow } from "./rows";
@@ -43,7 +43,7 @@ const isSameRecord = <Shown extends object>(a: Shown | null, b: Shown | null) =>
 
 const joinTexts = (texts: readonly (string | undefined)[]) => texts.filter((text) => text?.trim()).join("\n");
 
-type Backend = Pick<SmsMutations, "saveDraft" | "send" | "syncRead">;
+type Backend = Pick<SmsMutations, "placeText" | "saveDraft" | "send" | "syncRead">;
 
 /** Hears of a message that didn't go out while its conversation isn't on the screen: `to` whom, and why if that is known. */
 type OnUnsent = (to: string, reason?: string) => void;
@@ -459,7 +459,7 @@ export class SmsInbox {
    */
   #send(conversationId: ConversationId, message: OutgoingMessage): void {
     const queue = this.#queue(conversationId);
-    const { clientMessageId, attempt, body = "", attachments } = message;
+    const { clientMessageId, attempt, body = "", attachments, updatedAt: writtenAt } = message;
     const isRetry = attempt > 1;
     const revision = isRetry ? queue.revision : queue.begin();
     // The rules have it on its way once they are done with this event.
@@ -477,7 +477,9 @@ export class SmsInbox {
           queue.submissions.set(clientMessageId, { revision, version: queue.version });
         }
         const submission = queue.submissions.get(clientMessageId);
+        const placedAt = await this.#backend.placeText(writtenAt);
         const stored = await this.#backend.send({
+          placedAt,
           conversationId,
           clientMessageId,
           attempt,
@@ -492,11 +494,22 @@ export class SmsInbox {
       } catch (error) {
         queue.unsent.set(clientMessageId, message);
         tell({ type: "message.rejected", error: "Undelivered" });
+        if (isHeldUp(error)) this.#takeBack(conversationId, message);
         const reason = error instanceof BackendError ? error.message : undefined;
         if (conversationId !== this.#inputs.selectedId) this.#onUnsent(this.#titleOf(conversationId), reason);
         else if (reason) this.#fail(conversationId, reason);
       }
     });
+  }
+
+  /** What wasn't sent stands in the field again, behind what was written there since. */
+  #takeBack(conversationId: ConversationId, { clientMessageId, body, attachments }: OutgoingMessage): void {
+    const draft = this.draftOf(conversationId);
+    if (!draft || this.actor.getSnapshot().status !== "active") return;
+    const files = draft.attachments.length > 0 ? draft.attachments : attachments;
+    this.changeDraft(conversationId, { attachments: files, body: joinTexts([draft.body, body]) });
+    const event = { type: "message.dismiss", clientMessageId, at: Date.now() } as const;
+    this.dispatch({ type: "conversation.event", conversationId, event });
   }
 
   /**

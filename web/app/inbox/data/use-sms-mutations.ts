@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { useMutation } from "convex/react";
 import { useMemo } from "react";
 import { optimistic } from "@/lib/data/optimistic";
+import { usePlaceText } from "@/lib/data/use-place-order";
 import { optimisticallyArchive, optimisticallySyncSmsRead, optimisticallyUpdateEmail } from "./inbox-cache";
 
 const showRead = optimistic(optimisticallySyncSmsRead);
@@ -12,6 +13,7 @@ const showEmail = optimistic(optimisticallyUpdateEmail);
 export function useSmsMutations() {
   const create = useMutation(api.sms.create);
   const send = useMutation(api.sms.send);
+  const placeText = usePlaceText();
   const retry = useMutation(api.sms.retry);
   const retrySetup = useMutation(api.sms.retrySetup);
   const saveDraft = useMutation(api.sms.saveDraft);
@@ -23,6 +25,7 @@ export function useSmsMutations() {
     () => ({
       create,
       send,
+      placeText,
       retry,
       retrySetup,
       saveDraft,
@@ -31,7 +34,18 @@ export function useSmsMutations() {
       setArchived: setArchived.withOptimisticUpdate(showArchived),
       syncRead: syncRead.withOptimisticUpdate(showRead),
     }),
-    [create, send, retry, retrySetup, saveDraft, generateUploadUrl, registerAttachment, setArchived, syncRead],
+    [
+      create,
+      send,
+      placeText,
+      retry,
+      retrySetup,
+      saveDraft,
+      generateUploadUrl,
+      registerAttachment,
+      setArchived,
+      syncRead,
+    ],
   );
 }
 export type SmsMutations = ReturnType<typeof useSmsMutations>;

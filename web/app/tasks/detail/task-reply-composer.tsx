@@ -10,6 +10,7 @@ import { type FormEvent, useEffect, useLayoutEffect, useRef, useState } from "re
 import { optimistic } from "@/lib/data/optimistic";
 import { failureSentence } from "@/lib/data/readable-error";
 import { useFailureLine } from "@/lib/data/use-failure-line";
+import { usePlaceText } from "@/lib/data/use-place-order";
 import { contactLabel } from "../contact-label";
 import { showReply, type Task, type TaskMessage } from "../data/task-cache";
 import { MEDIUM_LABELS } from "./medium-labels";
@@ -25,6 +26,7 @@ interface TaskReplyComposerProps {
 
 export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskReplyComposerProps) {
   const sendReply = useMutation(api.tasks.sendReply).withOptimisticUpdate(shown);
+  const placeText = usePlaceText();
   const [isSending, setIsSending] = useState(false);
   const [error, setError] = useFailureLine(`Reply to ${contactLabel(task.contactName)} Not Sent`);
   /** The same text sent again after a failure is the same reply: it arrives once. */
@@ -58,7 +60,7 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
     setError(null);
     setIsSending(true);
     try {
-      await sendReply({ taskId: task._id, medium, ...attempt.current });
+      await sendReply({ taskId: task._id, medium, ...attempt.current, placedAt: await placeText() });
       onTextChange("");
       attempt.current = null;
     } catch (failure) {
