@@ -61,6 +61,11 @@ it("takes the first match on Enter and keeps the choice on Escape", async () => 
   await userEvent.keyboard("ravy{Tab}");
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
   await expect.element(page.getByRole("combobox", { name: "To" })).toHaveValue("ravy");
+  await page.getByRole("combobox", { name: "To" }).fill("cole");
+  await expect.element(page.getByRole("option", { name: "Cole Whitfield" })).toHaveAttribute("data-highlighted");
+  await page.getByLabelText("Next").click();
+  await expect.element(page.getByRole("combobox", { name: "To" })).toHaveValue("");
+  expect(chips()).toEqual(["Dana Whitfield", "Ravi Subramaniam"]);
 
   await page.getByRole("button", { name: "Remove" }).first().click();
   expect(chips()).toEqual(["Ravi Subramaniam"]);
@@ -336,20 +341,18 @@ it.each([
 });
 
 it.each([
-  ["a searched picker", searched, false],
-  ["a select", listed, false],
-  // The list gets the focus a frame after it has opened, which may be late.
-  ["a select whose trigger still has the focus", listed, true],
-])("takes in %s what was typed when somebody presses elsewhere", async (_, picker, isEarly) => {
+  ["a searched picker", searched],
+  ["a select", listed],
+])("leaves %s as it was when somebody types and presses elsewhere", async (_, picker) => {
   await render(<div style={{ height: 600 }}>{picker}</div>);
   const trigger = page.getByRole("combobox", { name: "Person" });
   await trigger.click();
   await expect.element(page.getByRole("option").first()).toBeVisible();
-  if (isEarly) trigger.element().focus();
   await userEvent.keyboard("cole");
   await expect.element(page.getByRole("option", { name: "Cole Whitfield" })).toHaveAttribute("data-highlighted");
   await userEvent.click(document.body, { position: { x: 10, y: 590 } });
-  await expect.element(trigger).toHaveTextContent("Cole Whitfield");
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  await expect.element(trigger).toHaveTextContent("Dana Whitfield");
 });
 
 it("leaves the focus with whoever goes on before a select's list has it", async () => {

@@ -33,9 +33,9 @@ const PickerContext = createContext<{
   /** Its chips box, for the popup to line up with. */
   chips: Element | null;
   setChips: (chips: Element | null) => void;
-  leaveByTab: ReturnType<typeof usePicker>["leaveByTab"];
+  leaveByKey: ReturnType<typeof usePicker>["leaveByKey"];
   open: (() => void) | undefined;
-}>({ chips: null, setChips: () => undefined, leaveByTab: () => undefined, open: undefined });
+}>({ chips: null, setChips: () => undefined, leaveByKey: () => undefined, open: undefined });
 
 /** Whether a part stands in the popup. */
 const PopupContext = createContext(false);
@@ -45,9 +45,9 @@ export function Combobox<Value, Multiple extends boolean | undefined = false, It
   props: PickerProps<Value, Multiple, Item>,
 ) {
   const [chips, setChips] = useState<Element | null>(null);
-  const { settings, leaveByTab, open } = usePicker(props);
+  const { settings, leaveByKey, open } = usePicker(props);
   return (
-    <PickerContext value={{ chips, setChips, leaveByTab, open }}>
+    <PickerContext value={{ chips, setChips, leaveByKey, open }}>
       <ComboboxPrimitive.Root {...settings} />
     </PickerContext>
   );
@@ -86,7 +86,7 @@ export function ComboboxInput({
 }: ComboboxInputProps) {
   const { className: triggerClass, ...trigger } = triggerProps ?? {};
   const { className: clearClass, ...clear } = clearProps ?? {};
-  const { leaveByTab } = use(PickerContext);
+  const { leaveByKey } = use(PickerContext);
   const isInPopup = use(PopupContext);
   return (
     <ComboboxPrimitive.InputGroup
@@ -120,7 +120,7 @@ export function ComboboxInput({
         {...(props["aria-label"] && { "aria-labelledby": undefined })}
         // Letters typed right after the press that opened it belong to the search.
         autoFocus={isInPopup}
-        {...mergeProps<typeof ComboboxPrimitive.Input>(SELECT_ON_ENTRY, { onKeyDown: leaveByTab }, props)}
+        {...mergeProps<typeof ComboboxPrimitive.Input>(SELECT_ON_ENTRY, { onKeyDown: leaveByKey }, props)}
       />
       {showTrigger && (
         <ComboboxTrigger aria-label="Show options" className={cn(AT_END, triggerClass)} {...trigger}>
@@ -385,7 +385,7 @@ export function ComboboxChip({ className, children, removeProps, ...props }: Com
 export type ComboboxChipsInputProps = Omit<Styled<ComboboxPrimitive.Input.Props>, "size"> & { size?: Size };
 
 export function ComboboxChipsInput({ className, size = "default", ...props }: ComboboxChipsInputProps) {
-  const { leaveByTab } = use(PickerContext);
+  const { leaveByKey } = use(PickerContext);
   return (
     <ComboboxPrimitive.Input
       data-slot="combobox-chips-input"
@@ -395,7 +395,7 @@ export function ComboboxChipsInput({ className, size = "default", ...props }: Co
         "h-6 min-w-12 flex-1 bg-transparent px-2 text-sm text-ellipsis outline-none placeholder:text-foreground/72 data-[size=sm]:h-5 [[data-slot=combobox-chip]+&]:ps-1",
         className,
       )}
-      {...mergeProps<typeof ComboboxPrimitive.Input>({ onKeyDown: leaveByTab }, props)}
+      {...mergeProps<typeof ComboboxPrimitive.Input>({ onKeyDown: leaveByKey }, props)}
     />
   );
 }

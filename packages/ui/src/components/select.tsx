@@ -45,8 +45,7 @@ export function Select<Value, Multiple extends boolean | undefined = false>({
     }) satisfies typeof onValueChange,
     onOpenChange: (isOpen: boolean, details: SelectPrimitive.Root.OpenChangeEventDetails) => {
       if (isOpen) typing.enter();
-      else if (details.reason === "escape-key" || details.reason === "item-press") typing.drop();
-      else typing.leave();
+      else typing.drop();
       keepFromDoubleClick(onOpenChange)(isOpen, details);
       returnToTrigger(isOpen, details);
     },

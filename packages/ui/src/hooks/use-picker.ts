@@ -7,9 +7,7 @@ import { keepFromDoubleClick } from "../lib/stray-press";
 type RootProps<Value, Multiple extends boolean | undefined, Item> = Combobox.Root.Props<Value, Multiple, Item>;
 
 export type PickerProps<Value, Multiple extends boolean | undefined, Item> = RootProps<Value, Multiple, Item> & {
-  /** For a list that adds or inserts something and holds no value: only Enter and a press do that. */
-  isCommand?: boolean;
-  /** The items for the text are still on their way: who is done by then gets the best of them once they come. */
+  /** The items for the text are still on their way: after Enter or Tab the best of them is taken once they come. */
   isSearching?: boolean;
 };
 
@@ -35,12 +33,11 @@ const plainLabel = (item: unknown): string =>
   typeof item === "object" && item !== null && "label" in item ? String(item.label) : String(item);
 
 /**
- * What a picker does with typed letters: the best match is highlighted, also when it comes late, and is taken by Enter and
- * by leaving the list in any way. Only Escape drops them. Beside chips they stay in sight where nothing matches.
+ * What a picker does with typed letters: the best match is highlighted, also when it comes late, and Enter and Tab take it.
+ * Escape and a press elsewhere leave the value as it was.
  */
 export function usePicker<Value, Multiple extends boolean | undefined, Item>({
   autoHighlight = true,
-  isCommand = false,
   isSearching = false,
   defaultOpen = false,
   onValueChange,
@@ -51,8 +48,9 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
 }: PickerProps<Value, Multiple, Item>) {
   const [isOpen, setIsOpen] = useState(defaultOpen);
   const [typed, setTyped] = useState("");
-  const searched = useRef<HTMLInputElement>(null);
-  const isAwaited = useRef(false);
+  /** The input that was left by Enter or Tab before its items were there. */
+  const awaiting = useRef<HTMLInputElement>(null);
+  /** After Enter and Tab a name that nobody answers to stays in sight beside the chips, to be mended. */
   const isUnmatched = useRef(false);
   const isHighlightedByKeys = useRef(false);
   const { contains } = Combobox.useFilter({ multiple: true });
@@ -63,20 +61,21 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
       isCodeOf(item, query) || contains(item, query, toLabel),
   };
 
-  const takeMatch = () => {
-    const input = searched.current;
-    if (!input || isSearching) return;
+  const matchFor = (input: HTMLInputElement): HTMLElement | null => {
     const match = document.getElementById(input.getAttribute("aria-activedescendant") ?? "");
-    searched.current = null;
     isUnmatched.current = !match && isBesideChips(input);
+    return match;
+  };
+  const take = (match: HTMLElement | null) => {
     // Among several values a press on a chosen one would take it away.
-    if (match && !isCommand && !(multiple && match.ariaSelected === "true")) match.click();
+    if (match && !(multiple && match.ariaSelected === "true")) match.click();
   };
 
   const takeLateMatch = useEffectEvent(() => {
-    if (!isAwaited.current) return;
-    isAwaited.current = false;
-    takeMatch();
+    const input = awaiting.current;
+    awaiting.current = null;
+    if (!input) return;
+    take(matchFor(input));
     setIsOpen(false);
   });
   useEffect(() => {
@@ -99,12 +98,10 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
       onItemHighlighted?.(item, details);
     }) satisfies typeof onItemHighlighted,
     onOpenChange: (open: boolean, details: Combobox.Root.OpenChangeEventDetails) => {
-      if (!open && details.reason !== "escape-key" && details.reason !== "item-press") {
-        // Without a connection nothing comes: who leaves once more has it closed.
-        isAwaited.current = !isAwaited.current && isSearching && searched.current !== null;
-        if (isAwaited.current) return details.cancel();
-        takeMatch();
-      }
+      if (!open && awaiting.current && (details.reason === "none" || details.reason === "focus-out"))
+        return details.cancel();
+      awaiting.current = null;
+      if (open) isUnmatched.current = false;
       keepFromDoubleClick(onOpenChange)(open, details);
       if (!details.isCanceled) setIsOpen(open);
       returnToTrigger(open, details);
@@ -112,22 +109,23 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
     onInputValueChange: (text: string, details: ChangeDetails) => {
       if (isOfEscape(details)) return;
       if (details.reason === "input-clear" && isUnmatched.current) return details.cancel();
-      isAwaited.current = isUnmatched.current = false;
+      awaiting.current = null;
+      isUnmatched.current = false;
       onInputValueChange?.(text, details);
-      const isTyped = details.reason === "input-change" && text.trim() !== "";
-      setTyped(isTyped ? text : "");
-      searched.current = isTyped ? (details.event.target as HTMLInputElement) : null;
+      setTyped(details.reason === "input-change" ? text.trim() : "");
       if (details.reason === "item-press") requestAnimationFrame(selectChosen);
     },
   };
   return {
     settings: settings as RootProps<Value, Multiple, Item>,
     /** For the keys of its inputs: what the choice brings along is there before the Tab key moves the focus on. */
-    leaveByTab: ({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
-      if (key !== "Tab" || nativeEvent.isComposing) return;
-      // Among several values the arrow keys only look around.
-      if (isHighlightedByKeys.current && !multiple) searched.current = currentTarget;
-      takeMatch();
+    leaveByKey: ({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
+      if ((key !== "Tab" && key !== "Enter") || nativeEvent.isComposing) return;
+      // Without a connection nothing comes: who leaves once more has it closed.
+      awaiting.current = isSearching && typed && !awaiting.current ? currentTarget : null;
+      const match = matchFor(currentTarget);
+      // Enter presses it by itself. Among several values the arrow keys only look around.
+      if (key === "Tab" && !isSearching && (typed || (isHighlightedByKeys.current && !multiple))) take(match);
     },
     /** Opens the list at once, where the screen doesn't open it by itself. */
     open: props.open === undefined ? () => setIsOpen(true) : undefined,

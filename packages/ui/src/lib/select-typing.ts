@@ -7,8 +7,8 @@ const MARKED = "[data-slot=select-popup][data-open] [role=option][data-highlight
 const MOVING = new Set(["ArrowUp", "ArrowDown", "Home", "End", "PageUp", "PageDown"]);
 
 /**
- * What is typed into one select. Whoever types a name and leaves the open list has chosen it; only Escape drops it. What was
- * reached by arrow keys is taken by the Tab key, but not by a press elsewhere; among several values they only look around.
+ * What is typed into one select: the Tab key takes what letters or arrows have found in the open list, Escape and a press
+ * elsewhere drop it. Among several values arrows only look around.
  * The closed select finds entries by letters once its list is drawn, which is a moment after it got the focus: until then
  * they wait, or "cash" would be read as "ash".
  */
@@ -94,12 +94,6 @@ export class SelectTyping {
   point(): void {
     this.#match = this.#found();
     this.#isByKeys = false;
-  }
-
-  /** For a list that closes without a choice. */
-  leave(): void {
-    if (this.#typed) this.#take();
-    else this.drop();
   }
 
   /** The list marks what the letters have found at once; the focus follows with the next frame, which may be late. */

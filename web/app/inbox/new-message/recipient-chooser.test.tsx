@@ -20,7 +20,7 @@ function Chooser() {
   return <RecipientChooser recipients={recipients} onChange={setRecipients} max={8} disabled={false} />;
 }
 
-test("Enter chooses only who was found by what stands there, and keeps a name that was quicker than the search", async () => {
+test("Enter chooses only who was found by what stands there, also when it was quicker than the search", async () => {
   find("H", "Renata Holloway");
   await render(
     <SignedIn>
@@ -38,8 +38,6 @@ test("Enter chooses only who was found by what stands there, and keeps a name th
   await expect.element(page.getByText("Searching…")).toBeVisible();
   await expect.element(field).toHaveValue("Ha");
   find("Ha", "Hazel Birchwood");
-  await expect.element(page.getByRole("option", { name: /Hazel/ })).toBeVisible();
-  await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("button", { name: /^Remove/ })).toHaveAccessibleName("Remove Hazel Birchwood");
   await expect.element(field).toHaveValue("");
 });

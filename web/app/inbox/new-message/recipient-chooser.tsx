@@ -27,6 +27,7 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
   // For a moment the people found are those for the text before: Enter would choose somebody whom nobody typed.
   const isCurrent = query === search.trim();
   const options = recipientOptions((isCurrent && found) || [], search, recipients);
+  const isSearching = search.trim() !== "" && !(isCurrent && found);
   const choose = (next: Recipient[]) => {
     if (next.length > max) return;
     onChange(next);
@@ -37,11 +38,11 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
       multiple
       items={options}
       filter={null}
+      isSearching={isSearching}
       value={[...recipients]}
       onValueChange={choose}
       inputValue={search}
-      // A typed name stays until somebody is chosen by it, also when the list closes.
-      onInputValueChange={(text, { reason }) => reason === "input-change" && setSearch(text)}
+      onInputValueChange={setSearch}
       isItemEqualToValue={(a, b) => a.phoneNumber === b.phoneNumber}
       itemToStringLabel={recipientLabel}
       disabled={disabled}
@@ -54,16 +55,10 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
           aria-label="Recipients"
           placeholder="Name or phone number…"
           readOnly={recipients.length >= max}
-          // Whoever was quicker than the search finds the list still open.
-          onKeyDown={(event) => {
-            if (event.key === "Enter" && search.trim() && options.length === 0) event.preventBaseUIHandler();
-          }}
         />
       </ComboboxChips>
       <ComboboxPopup>
-        <ComboboxEmpty>
-          {search.trim() && !(isCurrent && found) ? "Searching…" : "Enter a Name or Valid Number"}
-        </ComboboxEmpty>
+        <ComboboxEmpty>{isSearching ? "Searching…" : "Enter a Name or Valid Number"}</ComboboxEmpty>
         <ComboboxList>
           {(option: Recipient) => (
             <ComboboxItem key={option.phoneNumber} value={option}>

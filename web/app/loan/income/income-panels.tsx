@@ -178,7 +178,6 @@ function AddIncome({ loanKey }: { loanKey: string }) {
   };
   return (
     <Combobox<(typeof INCOME_TYPES)[number]>
-      isCommand
       items={INCOME_TYPES}
       value={null}
       onValueChange={(type) => {

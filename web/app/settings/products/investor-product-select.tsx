@@ -46,7 +46,6 @@ export function InvestorProductSelect({
     .filter(({ items }) => items.length > 0);
   return (
     <Combobox<InvestorProduct, false, ProductGroup>
-      isCommand
       items={groups}
       value={null}
       itemToStringLabel={({ name }) => name}

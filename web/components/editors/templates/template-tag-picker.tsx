@@ -26,7 +26,6 @@ export function TemplateTagPicker({ value, onChange, trigger, finalFocus }: Temp
   const chosen = TEMPLATE_TAG_FIELDS.find(({ id }) => id === value) ?? null;
   return (
     <Combobox
-      isCommand={trigger !== undefined}
       items={TEMPLATE_TAG_FIELDS}
       value={chosen}
       itemToStringLabel={({ label, group }: TemplateTagField) => `${label} ${group}`}
