@@ -24,6 +24,7 @@ const RIGHTS: Record<Right, readonly string[]> = {
   staff: ROLES.slice(0, 6),
   manage: ROLES.slice(0, 3),
   admin: ROLES.slice(0, 2),
+  connectAccounts: ["owner", "admin", "loan_officer"],
 };
 
 /** What a screen's controls call, by what is asked before they are shown. */
@@ -32,6 +33,7 @@ const OFFERED: Record<Offered, string[]> = {
   mayAskAgent: ["chats:create"],
   mayCreateLoans: ["loans:create"],
   mayCall: ["dialer:setDialerEnabled"],
+  mayConnectAccounts: ["unipileActions:connect"],
   mayConnectServices: ["fannieMaeNode:connect", "orgConnections:insert"],
   mayManageCompany: [
     "conditionTemplates:setGatePolicy",

@@ -70,6 +70,7 @@ test("a file becomes loans: each lead once, with its officer, who is told once",
     processedRowCount: 31,
     importedRowCount: 30,
     duplicateRowCount: 1,
+    duplicateLines: [12],
   });
   const { loans, told, payload, files } = await backend.run(async ({ db }) => ({
     loans: await db.query("newLoans").collect(),

@@ -62,8 +62,9 @@ export const getMappedImportStatus = memberQuery({
   handler: async (ctx, { csvImportId }) => {
     const found = await findOwnRow(ctx, "csvImports", csvImportId);
     if (!found || found.undo) return null;
-    const { status, error, totalRowCount, processedRowCount, importedRowCount, duplicateRowCount } = found;
-    return { status, error, totalRowCount, processedRowCount, importedRowCount, duplicateRowCount };
+    const { status, error, totalRowCount, processedRowCount, importedRowCount, duplicateRowCount, duplicateLines } =
+      found;
+    return { status, error, totalRowCount, processedRowCount, importedRowCount, duplicateRowCount, duplicateLines };
   },
 });
 

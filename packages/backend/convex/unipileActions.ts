@@ -11,7 +11,7 @@ const isOurs = (address: string) => parseUrl(address)?.origin === process.env.VE
 
 /** Gives the page on which the member signs in with the other company. */
 export const connect = memberAction({
-  right: "staff",
+  right: "connectAccounts",
   args: { provider: literals("GOOGLE", "OUTLOOK"), returnUrl: v.string(), accountId: v.optional(v.string()) },
   handler: async (ctx, { provider, returnUrl, accountId }): Promise<{ url: string }> => {
     // Whoever has signed in must not be led to another site.

@@ -1,12 +1,14 @@
 import type { OrganizationRole } from "./organization-roles";
 
 /** What functions and endpoints ask for. Staff is everybody but borrowers. */
-export type Right = "staff" | "manage" | "admin";
+export type Right = "staff" | "manage" | "admin" | "connectAccounts";
 
 const HOLDERS: Record<Right, readonly OrganizationRole[]> = {
   staff: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
   manage: ["owner", "admin", "manager"],
   admin: ["owner", "admin"],
+  /** Of Google or Microsoft: the mail and appointments of these members are what the program works with. */
+  connectAccounts: ["owner", "admin", "loan_officer"],
 };
 
 export function holdsRight(role: string, right: Right): boolean {
@@ -49,6 +51,7 @@ const OFFERS = {
   maySetAgent: { right: "admin" },
   /** What the program does by itself, on calls and loans of everybody. */
   maySetAutomation: { right: "manage" },
+  mayConnectAccounts: { right: "connectAccounts", toOwners: false },
   maySaveViewsForAnyTeam: { right: "manage", toOwners: false },
   /** The teams that somebody works in, with their loans. */
   maySeeTeams: { right: "staff" },

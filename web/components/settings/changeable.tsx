@@ -7,6 +7,7 @@ const CHANGED_BY: Record<Right, string> = {
   staff: "Only the company's members can change this.",
   manage: "Only administrators and managers can change this.",
   admin: "Only administrators can change this.",
+  connectAccounts: "Only administrators and loan officers can connect email & calendar accounts.",
 };
 
 /** Why the controls of a page rest for whoever only reads it. */

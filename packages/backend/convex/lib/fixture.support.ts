@@ -69,9 +69,6 @@ export async function addOrganization(backend: Backend, organization: string, pe
       name: "Website",
       slug: "website",
       color: "blue",
-      // Tests' leads are often alike.
-      dedupeEmail: false,
-      dedupePhoneNumber: false,
     });
     const members = await ctx.db
       .query("organizationMemberships")

@@ -10,6 +10,7 @@ export const leadTables = {
     name: v.string(),
     slug: v.string(),
     color: V_APP_COLOR,
+    priority: v.optional(v.number()),
     percent: v.number(),
     dedupeLeadSourceId: v.optional(v.boolean()),
     dedupeEmail: v.optional(v.boolean()),
@@ -76,6 +77,8 @@ export const leadTables = {
     processedRowCount: v.optional(v.number()),
     importedRowCount: v.optional(v.number()),
     duplicateRowCount: v.optional(v.number()),
+    /** Where the first of them stand in the file. */
+    duplicateLines: v.optional(v.array(v.number())),
     /** The first one that nobody has looked at yet. */
     nextRow: v.number(),
     failedRowCount: v.optional(v.number()),

@@ -20,6 +20,7 @@ import type { FunctionReturnType } from "convex/server";
 import { useTransition } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { showFailure } from "@/lib/data/show-failure";
+import { useRights } from "@/lib/rights/use-rights";
 import { type AccountProvider, connectAccount } from "./connect-account";
 
 export type AccountConnection = FunctionReturnType<typeof api.accountConnections.list>[number];
@@ -37,6 +38,7 @@ interface ConnectAccountButtonProps {
 /** How an account stands, and what can be done about it. */
 export function ConnectAccountButton({ provider, account }: ConnectAccountButtonProps) {
   const [isPending, startTransition] = useTransition();
+  const { mayConnectAccounts } = useRights();
   if (account?.status === "CONNECTING")
     return (
       <Button variant="ghost" loading>
@@ -56,7 +58,7 @@ export function ConnectAccountButton({ provider, account }: ConnectAccountButton
         });
     });
   return (
-    <Button variant="ghost" loading={isPending} onClick={connect}>
+    <Button variant="ghost" disabled={!mayConnectAccounts} loading={isPending} onClick={connect}>
       {account ? "Reconnect" : "Connect"}
       <ArrowUpRight16 />
     </Button>

@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { convex } from "@/lib/data/backend-client";
 import { desktop } from "@/lib/desktop";
 import { openLink } from "@/lib/navigation/location";
+import { rightsOf } from "@/lib/rights/use-rights";
 
 export type AccountProvider = "google" | "outlook";
 
@@ -15,6 +16,8 @@ export async function connectAccount({
   accountId?: string;
 }): Promise<{ status: "success" | "error" }> {
   try {
+    const { role } = await convex.query(api.organizationMemberships.getSelf, {});
+    if (!rightsOf(role).mayConnectAccounts) return { status: "error" };
     const { url } = await convex.action(api.unipileActions.connect, {
       ...(accountId !== undefined && { accountId }),
       provider: provider === "google" ? "GOOGLE" : "OUTLOOK",

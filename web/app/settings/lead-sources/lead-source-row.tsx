@@ -7,10 +7,11 @@ interface LeadSourceRowProps {
   slug: ReactNode;
   avatar: ReactNode;
   count: ReactNode;
+  priority: ReactNode;
 }
 
 /** One line of the list: what stands in it while it loads, too. */
-export function LeadSourceRow({ name, slug, avatar, count }: LeadSourceRowProps) {
+export function LeadSourceRow({ name, slug, avatar, count, priority }: LeadSourceRowProps) {
   return (
     <>
       {avatar}
@@ -19,6 +20,9 @@ export function LeadSourceRow({ name, slug, avatar, count }: LeadSourceRowProps)
         <div className="truncate text-xs text-muted-foreground">{slug}</div>
       </div>
       <Figure caption="total leads">{count}</Figure>
+      <div className="hidden md:block">
+        <Figure caption="priority">{priority}</Figure>
+      </div>
     </>
   );
 }

@@ -33,7 +33,7 @@ export function SettingsLeadSourcesPageClient() {
             Create a lead source to organize incoming leads.
           </SettingsCardRow>
         )}
-        {sources.map(({ _id, name, slug, color }) => (
+        {sources.map(({ _id, name, slug, color, priority }) => (
           <SettingsCardRow key={_id} className="p-0 text-sm hover:bg-accent">
             <HoverLink
               href={`/settings/lead-sources/${slug}`}
@@ -43,6 +43,7 @@ export function SettingsLeadSourcesPageClient() {
                 avatar={<SourceAvatar color={color}>{wordInitials(name)}</SourceAvatar>}
                 {...{ name, slug }}
                 count={counts[_id] ?? 0}
+                priority={priority ?? "—"}
               />
             </HoverLink>
           </SettingsCardRow>

@@ -54,6 +54,7 @@ export const LeadSourcesListLoading = preloadable(function LeadSourcesListLoadin
                 name={<Skeleton>{name}</Skeleton>}
                 slug={<Skeleton>{name}</Skeleton>}
                 count={<Skeleton>100</Skeleton>}
+                priority={<Skeleton>10</Skeleton>}
               />
             </SettingsCardRow>
           ))}

@@ -19,8 +19,6 @@ export function showNewSource(store: OptimisticLocalStore, source: NewSource): v
     percent: 100,
     requireApiKey: false,
     saveLongFormData: false,
-    dedupeEmail: true,
-    dedupePhoneNumber: true,
   } as unknown as (typeof list)[number];
   store.setQuery(api.leadProviders.list, {}, [row, ...list]);
 }

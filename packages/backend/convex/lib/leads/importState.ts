@@ -61,6 +61,9 @@ function nested(row: ImportRow): Record<string, Record<string, string>> {
   return payload;
 }
 
+/** Lines that are named: of a whole file that comes again nobody reads them all. */
+const MOST_DUPLICATES = 100;
+
 /** Stores some lines and what is known of the import by now, both or none. */
 export async function importRows(
   ctx: MutationCtx,
@@ -70,12 +73,13 @@ export async function importRows(
 ): Promise<Partial<Import>> {
   const source = (await ctx.db.get(csvImport.leadProviderId))!;
   const officers = csvImport.officers.map((each) => ({ ...each }));
-  const counts = { imported: 0, duplicate: 0, failed: 0 };
+  const counts = { imported: 0, failed: 0 };
+  const duplicates: number[] = [];
   for (const each of rows) {
     const result = await importRow(ctx, csvImport, source, each.row);
     await settle(each, "reason" in result ? result.reason : undefined);
     if ("reason" in result) counts.failed += 1;
-    else if (result.outcome === "duplicate") counts.duplicate += 1;
+    else if (result.outcome === "duplicate") duplicates.push(lineOf(each.index, each.row));
     else {
       counts.imported += 1;
       const told = officers.find(({ membershipId }) => membershipId === result.officerId);
@@ -87,7 +91,8 @@ export async function importRows(
     officers,
     processedRowCount: (csvImport.processedRowCount ?? 0) + rows.length,
     importedRowCount: (csvImport.importedRowCount ?? 0) + counts.imported,
-    duplicateRowCount: (csvImport.duplicateRowCount ?? 0) + counts.duplicate,
+    duplicateRowCount: (csvImport.duplicateRowCount ?? 0) + duplicates.length,
+    duplicateLines: [...(csvImport.duplicateLines ?? []), ...duplicates].slice(0, MOST_DUPLICATES),
     failedRowCount: (csvImport.failedRowCount ?? 0) + counts.failed,
     lastStepAt: Date.now(),
   };

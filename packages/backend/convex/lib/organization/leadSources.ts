@@ -4,14 +4,12 @@ import type { NewRow } from "../rows";
 
 type NewSource = Pick<NewRow<"leadProviders">, "orgId" | "name" | "slug" | "color"> & Partial<NewRow<"leadProviders">>;
 
-/** A lead source that takes every lead until somebody restricts it. Whoever comes twice is one lead. */
+/** A lead source that takes every lead until somebody restricts it. */
 export function insertLeadSource(ctx: MutationCtx, source: NewSource): Promise<Id<"leadProviders">> {
   return ctx.db.insert("leadProviders", {
     percent: 100,
     requireApiKey: false,
     saveLongFormData: false,
-    dedupeEmail: true,
-    dedupePhoneNumber: true,
     updatedAt: Date.now(),
     ...source,
   });

@@ -72,7 +72,7 @@ export function IntakeRow({ children }: { children: ReactNode }) {
     <SettingsCardRow className={ROW}>
       {children}
       <p className="text-sm text-muted-foreground">
-        Process this percentage of incoming leads. The rest are kept, and become no loans.
+        Process this percentage of incoming leads. The rest are ignored or forwarded if configured.
       </p>
     </SettingsCardRow>
   );

@@ -7,7 +7,7 @@ import { Suspense, useEffect, useRef, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
 import { useFailureLine } from "@/lib/data/use-failure-line";
-import { followImport } from "./follow-import";
+import { duplicatesText, followImport } from "./follow-import";
 
 interface CsvImportProgressProps {
   csvImportId: string;
@@ -73,6 +73,7 @@ function ImportStatus({ csvImportId, onDone }: CsvImportProgressProps) {
             </p>
           </>
         )}
+        {current && duplicatesText(current) && <p className="text-muted-foreground">{duplicatesText(current)}</p>}
         {status === "pending" && <output className="text-muted-foreground">Import in progress…</output>}
         {status === "complete" && <output className="text-muted-foreground">Import complete.</output>}
         {!current && <output className="text-muted-foreground">This import was undone.</output>}

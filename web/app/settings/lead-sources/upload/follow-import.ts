@@ -6,6 +6,16 @@ import { convex } from "@/lib/data/backend-client";
 import { followQuery } from "@/lib/data/follow-query";
 import { failureSentence } from "@/lib/data/readable-error";
 
+type Status = NonNullable<FunctionReturnType<typeof api.csvImports.getMappedImportStatus>>;
+
+/** Which lines of the file brought no lead, since their people were known. */
+export function duplicatesText({ duplicateRowCount = 0, duplicateLines = [] }: Status): string | undefined {
+  if (duplicateLines.length === 0) return undefined;
+  const others = duplicateRowCount - duplicateLines.length;
+  const more = others > 0 ? ` and ${others.toLocaleString(LOCALE)} more` : "";
+  return `Duplicates: ${duplicateRowCount === 1 ? "row" : "rows"} ${duplicateLines.join(", ")}${more}.`;
+}
+
 const ADVICE = "Failed to resume import.";
 
 /** Tells how an import goes on that nobody watches any more, until it has ended. */
@@ -15,14 +25,19 @@ export function followImport(csvImportId: string): void {
     title: "Importing Leads",
     description: "They keep coming in while you work on.",
   });
-  const tell = (status: FunctionReturnType<typeof api.csvImports.getMappedImportStatus>) => {
+  const tell = (status: Status | null) => {
     if (!status) return true;
     if (status.status === "pending") return false;
     const { importedRowCount = 0, duplicateRowCount = 0, error } = status;
     const counts = `${importedRowCount.toLocaleString(LOCALE)} imported · ${duplicateRowCount.toLocaleString(LOCALE)} duplicates`;
     toastManager.add(
       status.status === "complete"
-        ? { id: csvImportId, type: "success", title: "Leads Imported", description: counts }
+        ? {
+            id: csvImportId,
+            type: "success",
+            title: "Leads Imported",
+            description: [counts, duplicatesText(status)].filter(Boolean).join(". "),
+          }
         : {
             id: csvImportId,
             type: "error",
