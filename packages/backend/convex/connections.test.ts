@@ -55,14 +55,13 @@ test("secrets are stored sealed, stay in the backend, and open for their organiz
   await expect(stolen).rejects.toThrow("This secret can't be read.");
 });
 
-test("a service that was disconnected leaves no login behind, and needs one to come back", async () => {
+test("a service that was switched off comes back with its login", async () => {
   const { nora, stored } = await open();
   await nora.mutation(api.orgConnections.saveFreddieMac, broker);
-  const { _id: id, config: before } = (await stored("freddie-mac"))!;
-  await nora.mutation(api.orgConnections.update, { id, update: { status: "disabled" } });
-  expect((await stored("freddie-mac"))?.config).toEqual({ ...before, password: "" });
-  const again = nora.mutation(api.orgConnections.saveFreddieMac, { ...broker, password: undefined });
-  await expect(again).rejects.toThrow("Enter your S2S password.");
+  const { _id: id, config } = (await stored("freddie-mac"))!;
+  for (const status of ["disabled", "healthy"] as const)
+    await nora.mutation(api.orgConnections.update, { id, update: { status } });
+  expect(await stored("freddie-mac")).toMatchObject({ config, status: "healthy" });
 });
 
 test("a refused login leaves what was connected before", async () => {
@@ -283,6 +282,7 @@ test("no function gives a typed secret back, sealed or not, and no row holds one
   const connectionId = await nora.mutation(api.creditCredentials.setSettings, { kind: "xactus", enabled: true });
   for (const purpose of ["user", "organization"] as const)
     await nora.mutation(api.creditCredentials.save, { ...login, connectionId, purpose });
+  await nora.action(api.creditClientApi.connect, { ...login, connectionId, clientId: "client", clientSecret: typed });
   const route = await company.addLoan({ officer: "Nora" }).then(keyOf);
 
   const stored = JSON.stringify(
@@ -294,7 +294,7 @@ test("no function gives a typed secret back, sealed or not, and no row holds one
   );
   expect(stored).not.toContain(typed);
   const sealed = stored.match(/"[0-9a-f]{60,}"/g) ?? [];
-  expect(sealed).toHaveLength(7);
+  expect(sealed).toHaveLength(9);
 
   const kinds = ["encompass", "arive", "fannie-mae", "freddie-mac", "xactus"];
   const answers = await Promise.all([

@@ -10,7 +10,7 @@ import {
   ownLogin,
   ownLoginsAt,
 } from "./lib/connections/creditLogins";
-import { connectionFor, switchCreditAgency } from "./lib/connections/creditSettings";
+import { connectionFor, offersAdminLogin, switchCreditAgency } from "./lib/connections/creditSettings";
 import { creditEnvironment } from "./lib/connections/environment";
 import { hasRight } from "./lib/caller";
 import { fail } from "./lib/errors";
@@ -33,6 +33,7 @@ export const getSettings = memberQuery({
   handler: async (ctx, { kind }) => {
     const connection = await creditConnectionOf(ctx, kind);
     const { accountId, passwordEncrypted, softPullCredentials = false } = connection?.config ?? {};
+    const { adminLogin } = connection ?? {};
     const environment = creditEnvironment();
     return {
       connectionId: connection?._id ?? null,
@@ -40,6 +41,8 @@ export const getSettings = memberQuery({
       credentialMode: connection ? credentialModeOf(connection.config) : ("user" as const),
       softPullCredentials,
       organization: accountId && passwordEncrypted ? { username: accountId } : null,
+      admin: adminLogin ? { username: adminLogin.username, clientId: adminLogin.clientId } : null,
+      adminAvailable: offersAdminLogin(kind),
       canManage: hasRight(ctx.caller, "manage"),
       // The environment gives the login alone. Which agencies are used stays a choice of the organisation.
       managed: false,

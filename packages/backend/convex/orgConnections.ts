@@ -61,11 +61,11 @@ async function checkConfig(ctx: MemberMutationCtx, config: typeof vTypedConfig.t
     if (!config.keyEncrypted) fail("Enter your API key.");
   }
   const { _id: orgId } = ctx.caller.organization;
-  const isOn = (await connectionOfKind(ctx, orgId, config.kind))?.status === "healthy";
+  const isKnown = (await connectionOfKind(ctx, orgId, config.kind)) !== null;
   for (const [name, text] of Object.entries(config)) {
     if (!name.endsWith("Encrypted")) checkLoginLength(text);
     else if (text) openSealed(text, orgId);
-    else if (!isOn) fail("Enter your password.");
+    else if (!isKnown) fail("Enter your password.");
   }
 }
 

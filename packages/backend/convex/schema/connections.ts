@@ -53,6 +53,14 @@ export const vCreditConfig = v.object({
   defaultProvider: v.optional(v.boolean()),
 });
 
+/** An administrator's login at a credit agency. */
+export const vAdminLogin = v.object({
+  clientId: v.string(),
+  username: v.string(),
+  secretSealed: v.string(),
+  passwordSealed: v.string(),
+});
+
 /** Settings of one connection; `kind` names the partner. Members whose names end in "Encrypted" hold sealed texts. */
 export const vConnectionConfig = v.union(
   vEncompassConfig,

@@ -39,7 +39,7 @@ function Tavro({ settings: { realtimeTranscriptionEnabled, postCallTranscription
     >
       <SettingsField
         label="Realtime"
-        description="Transcribe call audio while you talk, so that the text is there when you hang up."
+        description="Transcribe call audio in realtime for sales coaching, loan suggestions, and lead updates."
       >
         <Switch
           id="realtime-transcription-enabled"
@@ -133,7 +133,7 @@ function Wenna({ settings: { sequenceReplyHandlingEnabled } }: CardProps) {
     <AgentCard
       name="Wenna"
       seed="Wenna"
-      description="Answer leads who reply to sequence messages, and hand them over to their loan officer."
+      description="Follow up when leads reply to sequence messages, get them on the phone, and transfer them inbound to your team."
       isActivated={sequenceReplyHandlingEnabled}
       onActivate={() => activate({ sequenceReplyHandlingEnabled: true })}
     >

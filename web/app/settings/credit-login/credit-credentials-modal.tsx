@@ -32,37 +32,58 @@ const showLogin = optimistic<FunctionArgs<typeof save>>((store, { connectionId, 
 export interface CreditCredentialsModalProps {
   connectionId: Id<"orgConnections">;
   /** Whose login it is, and what for. */
-  purpose: "user" | "softPull" | "organization";
+  purpose: "user" | "softPull" | "organization" | "admin";
   username?: string | undefined;
+  clientId?: string | undefined;
 }
 
-const schema = z.object({
-  username: z.string().refine((text) => text.trim() !== "", "Enter your username."),
-  // Blanks may belong to a secret.
-  password: z.string().min(1, "Enter your password."),
-});
+const schema = (isAdmin: boolean) =>
+  z
+    .object({ username: z.string(), password: z.string(), clientId: z.string(), clientSecret: z.string() })
+    .superRefine((values, context) => {
+      const demand = (path: keyof typeof values, isThere: boolean, message: string) => {
+        if (!isThere) context.addIssue({ code: "custom", path: [path], message });
+      };
+      // Blanks may belong to a secret.
+      demand("username", values.username.trim() !== "", "Enter your username.");
+      demand("password", values.password !== "", "Enter your password.");
+      if (!isAdmin) return;
+      demand("clientId", values.clientId.trim() !== "", "Enter your client ID.");
+      demand("clientSecret", values.clientSecret !== "", "Enter your client secret.");
+    });
 
 /** One login at a credit agency. The agency is asked first: a login that it refuses isn't stored. */
-export function CreditCredentialsModal({ connectionId, purpose, username = "" }: CreditCredentialsModalProps) {
+export function CreditCredentialsModal({
+  connectionId,
+  purpose,
+  username = "",
+  clientId = "",
+}: CreditCredentialsModalProps) {
   const closeDialog = useCloseDialog();
   const testLogin = useAction(api.creditClientApi.testLogin);
+  const connectAdmin = useAction(api.creditClientApi.connect);
   const saveLogin = useMutation(save).withOptimisticUpdate(showLogin);
   const [error, setError] = useFailureLine("Couldn't Connect Credit Account");
+  const isAdmin = purpose === "admin";
   const form = useAppForm({
-    defaultValues: { username, password: "" },
-    validators: { onDynamic: schema },
+    defaultValues: { username, password: "", clientId, clientSecret: "" },
+    validators: { onDynamic: schema(isAdmin) },
     onSubmit: async ({ value }) => {
       setError(null);
       const login = { connectionId, username: value.username, password: value.password };
       try {
-        await testLogin({ ...login, purpose });
-        await saveLogin({ ...login, purpose });
+        if (isAdmin) await connectAdmin({ ...login, clientId: value.clientId, clientSecret: value.clientSecret });
+        else {
+          await testLogin({ ...login, purpose });
+          await saveLogin({ ...login, purpose });
+        }
         closeDialog();
       } catch (failure) {
         setError(failureSentence(failure, "Couldn't save your credentials. Try again."));
       }
     },
   });
+  const secret = { type: "password", ...FOREIGN_LOGIN } as const;
   return (
     <LoginForm
       form={form}
@@ -73,13 +94,23 @@ export function CreditCredentialsModal({ connectionId, purpose, username = "" }:
         </form.AppForm>
       }
     >
+      {isAdmin && (
+        <>
+          <form.AppField name="clientId">
+            {(field) => <field.TextField label="Client ID" autoComplete="off" autoFocus {...FOREIGN_LOGIN} />}
+          </form.AppField>
+          <form.AppField name="clientSecret">
+            {(field) => <field.TextField label="Client Secret" autoComplete="off" {...secret} />}
+          </form.AppField>
+        </>
+      )}
       <form.AppField name="username">
-        {(field) => <field.TextField label="Username" autoComplete="username" autoFocus {...FOREIGN_LOGIN} />}
+        {(field) => (
+          <field.TextField label="Username" autoComplete="username" autoFocus={!isAdmin} {...FOREIGN_LOGIN} />
+        )}
       </form.AppField>
       <form.AppField name="password">
-        {(field) => (
-          <field.TextField label="Password" autoComplete="current-password" type="password" {...FOREIGN_LOGIN} />
-        )}
+        {(field) => <field.TextField label="Password" autoComplete="current-password" {...secret} />}
       </form.AppField>
     </LoginForm>
   );

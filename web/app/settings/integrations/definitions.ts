@@ -35,12 +35,7 @@ const connection = (kind: string, title: string, description: string, domain: st
 });
 
 export const INTEGRATIONS = {
-  encompass: connection(
-    "encompass",
-    "Encompass",
-    "Export loans to Encompass & import its own",
-    "icemortgagetechnology.com",
-  ),
+  encompass: connection("encompass", "Encompass", "Sync loan data with Encompass", "icemortgagetechnology.com"),
   arive: connection("arive", "ARIVE", "Hand loans over to ARIVE", "arive.com"),
   fannieMae: connection("fannie-mae", "Fannie Mae", "Run Desktop Underwriter from loan data", "fanniemae.com"),
   freddieMac: connection("freddie-mac", "Freddie Mac", "Run Loan Product Advisor from loan data", "freddiemac.com"),
@@ -69,7 +64,9 @@ const LODESTAR_INTEGRATION: CatalogDefinition = {
 const VERIFICATION_INTEGRATIONS: readonly VerificationDefinition[] = LPA_AIM_PROVIDERS.map(
   ({ name, slug, domain }) => ({
     title: name,
-    description: `Let Loan Product Advisor use reports from ${name}`,
+    description:
+      INTEGRATION_CATALOG.verifications.find((entry) => entry.slug === slug)?.description ??
+      "Verify assets and income for LPA",
     domain,
     kind: slug,
     setup: "page",

@@ -26,7 +26,7 @@ export function useDisconnect({ _id, config: { kind } }: OrgConnection, title: s
   return () =>
     globalDialog.openWithPayload({
       title: `Disconnect ${title}?`,
-      description: `This disables the ${title} integration for your organization. Its login is deleted. You can enable it again at any time.`,
+      description: `This disables the ${title} integration for your organization. You can enable it again at any time.`,
       content: (
         <DialogFooter>
           <Button variant="ghost" onClick={() => globalDialog.close()}>

@@ -33,7 +33,7 @@ import {
 } from "./definitions";
 import { IntegrationHeading } from "./integration-frame";
 
-export const FANNIE_DESCRIPTION = INTEGRATIONS.fannieMae.description;
+export const FANNIE_DESCRIPTION = "Run automated underwriting and pull credit with DO & DU";
 
 export const IntegrationsListSkeleton = preloadable(function IntegrationsListSkeleton() {
   return (
@@ -151,6 +151,13 @@ function ContentRows({ variant, definition }: IntegrationContentSkeletonProps) {
           <CreditRowSkeleton
             label="Soft Pull Credentials"
             description="Let users connect a separate login for soft pulls."
+          />
+        </Card>
+        <Card title="Admin Credentials">
+          <CreditRowSkeleton
+            label="Admin Connection"
+            description="Connect your admin account for provider account management."
+            control="button"
           />
         </Card>
       </>

@@ -42,7 +42,7 @@ function openCredentials(
 ): void {
   globalDialog.openWithPayload({
     title: `${connection ? "Configure" : "Connect"} ${title}`,
-    description: `Connect to ${description.charAt(0).toLowerCase()}${description.slice(1)}.`,
+    description: `Connect to ${description.toLowerCase()}.`,
     size: "md",
     content: <ManagersOnly service={title === "Freddie Mac" ? "Freddie Mac LPA" : title}>{content}</ManagersOnly>,
   });

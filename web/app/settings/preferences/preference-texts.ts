@@ -7,7 +7,7 @@ export const PREFERENCES = {
   displayNames: { label: "Display names", description: "Choose how to display member names" },
   convertEmoticons: {
     label: "Convert text emoticons into emojis",
-    description: "In notes, strings like :) will be converted to 🙂",
+    description: "Strings like :) will be converted to 🙂",
   },
   sendMessagesOn: {
     label: "Send messages on…",

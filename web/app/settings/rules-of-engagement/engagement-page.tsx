@@ -25,8 +25,8 @@ export const SettingsEngagementPage = preloadable(function SettingsEngagementPag
       <SettingsShellHeader>
         <SettingsShellTitle>Rules of Engagement</SettingsShellTitle>
         <SettingsShellDescription>
-          Control when outreach is stopped across your organization. Campaigns inherit these rules and can override them
-          individually.
+          Control when outreach is stopped, limited, or excluded across your organization. Campaigns inherit these rules
+          and can override them individually.
         </SettingsShellDescription>
       </SettingsShellHeader>
       <PreloadBoundary preloads={[queryPreload(api.engagementRules.getMine, {})]}>

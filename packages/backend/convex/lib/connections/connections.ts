@@ -4,6 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import { seal, unseal } from "../files/seal";
+import { without } from "../rows";
 
 // The one place that reads and writes what an organisation connects: a row for each kind of service.
 
@@ -27,17 +28,12 @@ export const connectionOfKind = (ctx: QueryCtx, orgId: Id<"organizations">, kind
     .withIndex("by_orgId_config_kind", (q) => q.eq("orgId", orgId).eq("config.kind", kind))
     .first();
 
-export function withoutSecrets(config: ConnectionConfig): ConnectionConfig {
-  const rest: ConnectionConfig & Secrets = { ...config };
-  for (const name of SECRETS) if (name in rest) rest[name] = "";
-  return rest as ConnectionConfig;
-}
-
 /** As screens get it. */
-export const shownConnection = ({ config, ...connection }: Connection) => ({
-  ...connection,
-  config: withoutSecrets(config),
-});
+export function shownConnection({ config, ...connection }: Connection) {
+  const shown: ConnectionConfig & Secrets = { ...config };
+  for (const name of SECRETS) if (name in shown) shown[name] = "";
+  return { ...without(connection, "adminLogin"), config: shown as ConnectionConfig };
+}
 
 /** A text that a page got sealed and sends back to be stored. Those of another organisation open nowhere else. */
 export function openSealed(text: string, orgId: Id<"organizations">): string {
@@ -53,10 +49,7 @@ interface ConnectionToSave {
   status: ConnectionStatus;
 }
 
-/**
- * Takes the place of the row of this kind. An empty secret keeps the one that is stored, while the service is on: whoever
- * disconnects one leaves no login behind.
- */
+/** Takes the place of the row of this kind. An empty secret keeps the one that is stored. */
 export async function saveConnection(
   ctx: MutationCtx,
   orgId: Id<"organizations">,
@@ -66,11 +59,7 @@ export async function saveConnection(
   const earlier: Secrets = known?.config ?? {};
   const kept: ConnectionConfig & Secrets = { ...config };
   for (const name of SECRETS) if (kept[name] === "" && earlier[name]) kept[name] = earlier[name];
-  const row = {
-    config: status === "healthy" ? (kept as ConnectionConfig) : withoutSecrets(config),
-    status,
-    updatedAt: Date.now(),
-  };
+  const row = { config: kept as ConnectionConfig, status, updatedAt: Date.now() };
   if (config.kind === "lodestar" && status === "healthy")
     await ctx.scheduler.runAfter(0, internal.feeQuotes.askForAll, { orgId, cursor: null });
   if (!known) return ctx.db.insert("orgConnections", { orgId, ...row });

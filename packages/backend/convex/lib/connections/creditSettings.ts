@@ -1,10 +1,15 @@
 import { creditAgencyOf } from "@velto/definitions/integrations/catalog";
+import { DIRECT_CREDIT_VENDORS } from "@velto/definitions/integrations/credit-agencies";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { type Caller, requireRight } from "../caller";
 import { fail } from "../errors";
 import { ownRow } from "../rows";
 import { creditConnections, type CreditConnection, isCredit, ownLoginsAt } from "./creditLogins";
+
+/** Agencies that an administrator can have an account with. */
+const WITH_ADMIN: readonly string[] = Object.values(DIRECT_CREDIT_VENDORS).map((vendor) => vendor.integrationSlug);
+export const offersAdminLogin = (kind: string) => WITH_ADMIN.includes(kind);
 
 /**
  * Orders go to one agency by default. Without one nobody could order: the first agency that is switched on becomes it, and
@@ -34,13 +39,16 @@ export async function switchCreditAgency(
 export async function connectionFor(
   ctx: QueryCtx & { caller: Caller },
   connectionId: string,
-  purpose: "user" | "softPull" | "organization",
+  purpose: "user" | "softPull" | "organization" | "admin",
 ): Promise<CreditConnection> {
   const connection = await ownRow(ctx, "orgConnections", connectionId);
   if (!isCredit(connection)) fail("Choose a credit agency from the list.");
   const { kind } = connection.config;
-  if (purpose === "organization") requireRight(ctx.caller, "manage");
-  else if (!ownLoginsAt(connection).includes(purpose)) {
+  if (purpose === "organization" || purpose === "admin") {
+    requireRight(ctx.caller, "manage");
+    if (purpose === "admin" && !offersAdminLogin(kind))
+      fail("Admin connections aren't available for this provider yet.");
+  } else if (!ownLoginsAt(connection).includes(purpose)) {
     const name = creditAgencyOf(kind)?.displayName ?? "This agency";
     fail(`${name} no longer takes logins of members. Ask an administrator.`);
   }

@@ -38,6 +38,7 @@ export function CreditIntegrationPageClient({ integration }: CreditProps) {
         <OlderAccount kind={integration.kind} />
       )}
       <CreditReports {...card} />
+      {!settings.environmentCredentials && <AdminCredentials {...card} />}
     </>
   );
 }
@@ -179,5 +180,39 @@ function CreditReports({ integration: { kind, title }, settings, isEditable }: C
         </SettingsCardFooter>
       )}
     </div>
+  );
+}
+
+function AdminCredentials({ integration: { kind, title }, settings, isEditable }: CardProps) {
+  const { admin, adminAvailable } = settings;
+  const prepare = useSave(api.creditCredentials.setSettings, {
+    title: "Couldn't Open Admin Credentials",
+    advice: "Try again.",
+  });
+  const open = async () => {
+    const connectionId = settings.connectionId ?? (await prepare({ kind }));
+    if (connectionId)
+      openCreditCredentials({
+        title: `${title} Admin Credentials`,
+        description: "Connect using your Client ID, Client Secret, Username & Password.",
+        connectionId,
+        purpose: "admin",
+        username: admin?.username,
+        clientId: admin?.clientId,
+      });
+  };
+  const description = !adminAvailable
+    ? "Admin connections aren't available for this provider yet."
+    : admin
+      ? `Connected as ${admin.username}`
+      : "Connect your admin account for provider account management.";
+  return (
+    <SettingsFields title="Admin Credentials">
+      <SettingsField label="Admin Connection" description={description}>
+        <Button variant="outline" disabled={!isEditable || !adminAvailable} onClick={() => void open()}>
+          {admin ? "Reconnect" : "Connect"}
+        </Button>
+      </SettingsField>
+    </SettingsFields>
   );
 }

@@ -94,7 +94,7 @@ export interface LpaCredentialsModalProps {
 export function LpaCredentialsModal({ connection, setup, initialValues, initialError }: LpaCredentialsModalProps) {
   const isManaged = setup.credentialSource === "environment";
   const stored = storedValues(connection);
-  const hasPassword = connection?.status === "healthy" && stored.username !== "";
+  const hasPassword = stored.username !== "";
   const { sponsoringLenderKey: sponsor } = initialValues ?? stored;
   /** Whoever sponsors no longer has to be replaced before anything is saved. */
   const needsSponsor = sponsor !== "" && !setup.sponsoringLenders.some(({ key }) => key === sponsor);
