@@ -16,6 +16,8 @@ import { vNumberAssignment } from "./schema/voice";
 /** By then a purchase has ended, or whoever made it is gone. */
 const LONGEST_PURCHASE = 90_000;
 
+const UNTIL_VERIFIED = 24 * 3_600_000;
+
 export const TAKEN = "This number is no longer available. Choose another one.";
 
 const vWanted = { orgId: v.id("organizations"), phoneNumber: v.string(), assignment: vNumberAssignment };
@@ -36,7 +38,7 @@ export const beginPurchase = internalMutation({
       .withIndex("by_number", (q) => q.eq("number", phoneNumber))
       .first();
     if (rented) return rented.orgId === orgId ? { numberId: rented._id } : fail(TAKEN);
-    await checkAssignment(ctx, orgId, assignment, { phoneNumber });
+    await checkAssignment(ctx, orgId, assignment);
     const open = await openPurchase(ctx, phoneNumber);
     if (open && open.orgId !== orgId) fail(TAKEN);
     if (open) await ctx.db.patch(open._id, { assignment });
@@ -120,9 +122,10 @@ export const setUp = internalAction({
       .catch((error: unknown) => {
         if (!(error instanceof CompanyRefusal)) throw error;
       });
-    const mayText = number.numberType === "local";
-    if (mayText && !number.smsReady && own) await partner.joinCampaign(providerId, own.sid, other?.sid);
-    const smsReady = mayText && (number.smsReady || own?.status === "APPROVED");
+    const isTollFree = number.numberType === "tollFree";
+    if (!isTollFree && !number.smsReady && own) await partner.joinCampaign(providerId, own.sid, other?.sid);
+    const isApproved = isTollFree ? await partner.isVerifiedToText(providerId) : own?.status === "APPROVED";
+    const smsReady = number.smsReady || isApproved;
     await ctx.runMutation(internal.numberSetUp.endSetUp, { numberId, smsReady, pool: number.assignment.type });
     return null;
   },
@@ -140,7 +143,10 @@ export const endSetUp = internalMutation({
   handler: async (ctx, { numberId, smsReady, pool }) => {
     const number = await ctx.db.get(numberId);
     // Moved meanwhile, it needs the other campaign: a set-up of its own sees to that.
-    if (number?.assignment.type === pool) await ctx.db.patch(numberId, { smsReady, setUpAt: undefined });
+    if (number?.assignment.type !== pool) return;
+    // Nobody tells us when a toll-free number was verified: it is asked for again.
+    const setUpAt = number.numberType === "tollFree" && !smsReady ? Date.now() + UNTIL_VERIFIED : undefined;
+    await ctx.db.patch(numberId, { smsReady, setUpAt });
   },
 });
 

@@ -111,13 +111,6 @@ test("a number moves between members and pools, and texts again once it has join
     });
   });
   await nora.action(api.telephonyNumbers.purchase, { phoneNumber: NUMBER, assignment: to("Nora") });
-  const tollFree = "+18005550150";
-  await nora.action(api.telephonyNumbers.purchase, { phoneNumber: tollFree, assignment: SYSTEM });
-  const bought = await backend.run((ctx) => ctx.db.query("telephonyNumbers").order("desc").first());
-  expect(bought).toMatchObject({ number: tollFree, voiceReady: true, smsReady: false });
-  const toCaleb = { numberId: bought!._id, assignment: to("Caleb") };
-  await expect(nora.mutation(api.telephonyNumbers.assign, toCaleb)).rejects.toThrow("can't text");
-  await backend.run((ctx) => ctx.db.delete(bought!._id));
   const caleb = company.as("Caleb");
   const reason = async (who = nora) => (await who.query(api.sms.viewer, {})).sendDisabledReason;
   expect(await reason()).toBeNull();

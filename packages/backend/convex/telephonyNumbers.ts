@@ -102,7 +102,7 @@ export const assign = memberMutation({
       of: parseAnyPhone(number.number)?.formatted ?? number.number,
       tell,
     });
-    await checkAssignment(ctx, number.orgId, assignment, { phoneNumber: number.number, numberId: number._id });
+    await checkAssignment(ctx, number.orgId, assignment, number._id);
     const staysInPool = assignment.type === number.assignment.type;
     const assignedAt = staysInPool ? number.assignedAt : Date.now();
     // The pools text under campaigns of their own.

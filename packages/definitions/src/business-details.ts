@@ -34,6 +34,10 @@ const count = (what: string) => {
   return z.int(message).min(1, message).max(LARGEST_COUNT, message);
 };
 
+/** Stands beside the box of the company's own form. Carriers are told these words, and look for them. */
+export const consentToTexts = (businessName: string): string =>
+  `I agree to receive texts from ${businessName} about my loan request. Message frequency varies. Message and data rates may apply. Reply STOP to opt out, HELP for help.`;
+
 export const businessDetailsSchema = z
   .object({
     businessName: text("legal business name"),

@@ -49,6 +49,7 @@ const KINDS: Record<string, [published: string, prefix: string, list: string]> =
   EndUsers: ["trusthub/v1/endUser", "IT", "results"],
   SupportingDocuments: ["trusthub/v1/supportingDocument", "RD", "results"],
   "a2p/BrandRegistrations": ["messaging/v1/brandRegistration", "BN", "data"],
+  "Tollfree/Verifications": ["messaging/v1/tollfreeVerification", "HH", "verifications"],
   Services: ["messaging/v1/service", "MG", "services"],
   "Services/*/PhoneNumbers": ["messaging/v1/service/phoneNumber", "PN", "phone_numbers"],
   "Services/*/Compliance/Usa2p": ["messaging/v1/service/usAppToPerson", "QE", "compliance"],

@@ -1,4 +1,4 @@
-import type { BusinessDetails } from "@velto/definitions/business-details";
+import { type BusinessDetails, consentToTexts } from "@velto/definitions/business-details";
 import { parseAnyPhone } from "@velto/utils/phone";
 
 /**
@@ -30,7 +30,7 @@ export function campaignTexts(what: "campaign" | "automationCampaign", business:
     ...purposes[what],
     MessageFlow: [
       `People who ask for a loan at ${website} enter their number and may tick a box, not ticked beforehand and for texts alone:`,
-      `"I agree to receive texts from ${name} about my loan request. Message frequency varies. Message and data rates may apply. Reply STOP to opt out, HELP for help."`,
+      `"${consentToTexts(name)}"`,
       "Nobody needs to agree to get a loan, and numbers and consent are never shared.",
       `Terms: ${terms} Privacy policy: ${privacyPolicy}`,
     ].join(" "),

@@ -25,6 +25,8 @@ export interface PhoneNumbersPartner {
   setUp(providerId: string): Promise<void>;
   /** Texts of this number go out under one registered campaign. */
   joinCampaign(providerId: string, serviceId: string, otherServiceId?: string): Promise<void>;
+  /** Whether carriers take texts of a toll-free number. The company's customer asks them for it there. */
+  isVerifiedToText(providerId: string): Promise<boolean>;
   giveBack(providerId: string): Promise<void>;
 }
 
@@ -110,6 +112,12 @@ const client = (access: PartnerAccess): PhoneNumbersPartner => {
       );
       if (!joined.some(({ sid }) => sid === providerId)) throw new Error("The number couldn't join its campaign.");
     },
+    async isVerifiedToText(providerId) {
+      const { verifications } = await twilioAccount(access).messaging.get<{ verifications: { status: string }[] }>(
+        `Tollfree/Verifications?TollfreePhoneNumberSid=${encodeURIComponent(providerId)}`,
+      );
+      return verifications.some(({ status }) => status === "TWILIO_APPROVED");
+    },
     async giveBack(providerId) {
       await twilioAccount(access).remove(numberPath(providerId));
     },
@@ -163,6 +171,7 @@ const standIn: PhoneNumbersPartner = {
   },
   setUp: async () => undefined,
   joinCampaign: async () => undefined,
+  isVerifiedToText: async () => false,
   giveBack: (providerId) => exchangeCommand({ type: "giveBack", id: providerId }),
 };
 

@@ -2,6 +2,7 @@ import {
   BUSINESS_LENGTHS,
   type BusinessDetails,
   businessTypes,
+  consentToTexts,
   jobPositions,
   LARGEST_COUNT,
 } from "@velto/definitions/business-details";
@@ -25,6 +26,7 @@ import { createContext, type ReactNode, use } from "react";
 import { type Mask, MaskedInput } from "@/components/inputs/masked-input";
 import { OptionPicker } from "@/components/inputs/option-picker";
 import { PhoneNumberInput } from "@/components/inputs/phone-number-input";
+import { copyText } from "@/lib/copy-text";
 import { websiteAddress, withoutScheme } from "./business-texts";
 
 const ownershipItems = [
@@ -93,6 +95,7 @@ export function PhoneBusinessForm({
             name="terms"
             description="What people agree to who let you text them, and how they end it."
           />
+          <ConsentWording />
           <ChoiceField label="Business Type" name="businessType" options={businessTypes} />
           <OwnershipField />
           {business.companyType === "public" && (
@@ -244,6 +247,23 @@ function AddressField({ label, name, description }: AddressFieldProps) {
       </InputGroup>
       {description && <FieldDescription>{description}</FieldDescription>}
     </Field>
+  );
+}
+
+/** What the company's own form has to say. */
+function ConsentWording() {
+  const wording = consentToTexts(useEditing().business.businessName.trim() || "your company");
+  return (
+    <div className="flex flex-col items-start gap-1.5 text-sm md:col-span-2">
+      <p className="font-medium">Consent to Texts</p>
+      <p className="text-muted-foreground">
+        Carriers look for a box in your website’s form, not ticked beforehand, with these words:
+      </p>
+      <blockquote className="border-s-2 ps-3">{wording}</blockquote>
+      <Button variant="outline" size="sm" onClick={() => void copyText(wording)}>
+        Copy
+      </Button>
+    </div>
   );
 }
 

@@ -184,14 +184,20 @@ function FeeConsent({ quote, pending, send }: FeeConsentProps) {
           Register your brand and both messaging services for <b className="font-semibold">{money(totalCents)}</b>.
         </p>
         {isMock ? (
-          <p>This creates a test brand and two test campaigns. Test campaigns cannot send texts.</p>
+          <p>
+            This creates a test brand and two test campaigns. Texts then reach the people who are played on this
+            machine, and nobody else.
+          </p>
         ) : (
           <>
             <p>
-              Twilio’s $44 brand fee and two $15 campaign fees. Twilio charges the telephone account that Velto works
-              with.
+              Twilio’s $44 brand fee and two $15 campaign fees, plus 25%. Charged to Velto Credits as Twilio posts the
+              fees.
             </p>
-            <p>Campaign fees total {money(monthlyCents)} per month. Number rental and message usage are additional.</p>
+            <p>
+              Campaign fees total {money(monthlyCents)} per month, including 25%. Number rental and message usage are
+              additional.
+            </p>
             <p>
               Carriers look at your website: its form has to ask for consent to texts with a box of its own. They may
               refuse brokers whose loans others service, and the fees aren’t returned.

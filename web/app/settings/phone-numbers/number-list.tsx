@@ -124,8 +124,8 @@ function holderOf({ assignment, assigneeName, assigneeEmail }: TelephonyNumber):
 
 function readinessOf({ enabled, smsReady, voiceReady, numberType }: TelephonyNumber): string {
   if (!enabled) return "Disabled";
-  if (numberType === "tollFree") return `Calls Only · ${voiceReady ? "Voice Ready" : "Voice Pending"}`;
-  return `${smsReady ? "SMS Ready" : "SMS Pending"} · ${voiceReady ? "Voice Ready" : "Voice Pending"}`;
+  const texts = smsReady ? "SMS Ready" : numberType === "tollFree" ? "Calls Only" : "SMS Pending";
+  return `${texts} · ${voiceReady ? "Voice Ready" : "Voice Pending"}`;
 }
 
 interface NumberRowProps {
@@ -144,12 +144,9 @@ function NumberRow({ canManage, number, purchase, onRetry }: NumberRowProps) {
           Retry Setup
         </Button>
       )}
-      {/* Members text from their numbers, which toll-free ones can't. */}
-      {!(number.numberType === "tollFree" && number.assignment.type === "system") && (
-        <Button variant="outline" size="sm" aria-label={`Manage ${shown}`} onClick={() => openAssignment(number)}>
-          {number.assignment.type === "personal" ? "Reassign" : "Assign"}
-        </Button>
-      )}
+      <Button variant="outline" size="sm" aria-label={`Manage ${shown}`} onClick={() => openAssignment(number)}>
+        {number.assignment.type === "personal" ? "Reassign" : "Assign"}
+      </Button>
     </>
   );
   return (

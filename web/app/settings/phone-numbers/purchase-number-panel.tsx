@@ -88,24 +88,25 @@ export function PurchaseNumberPanel({ onPurchase, type }: PurchaseNumberPanelPro
           }}
         >
           <div className="grid w-full grid-cols-2 items-start gap-3">
-            {/* Members text from their numbers, which toll-free ones can't. */}
-            {type === "system" && (
-              <Field>
-                <FieldLabel>Number Type</FieldLabel>
-                <Listbox
-                  value={numberType}
-                  onValueChange={(next) => {
-                    if (!next) return;
-                    setNumberType(next);
-                    reset();
-                  }}
-                >
-                  <ListboxOption value="local">{NUMBER_TYPES.local}</ListboxOption>
-                  <ListboxOption value="tollFree">{NUMBER_TYPES.tollFree}</ListboxOption>
-                </Listbox>
-                {numberType === "tollFree" && <FieldDescription>For calls only.</FieldDescription>}
-              </Field>
-            )}
+            <Field>
+              <FieldLabel>Number Type</FieldLabel>
+              <Listbox
+                value={numberType}
+                onValueChange={(next) => {
+                  if (!next) return;
+                  setNumberType(next);
+                  reset();
+                }}
+              >
+                <ListboxOption value="local">{NUMBER_TYPES.local}</ListboxOption>
+                <ListboxOption value="tollFree">{NUMBER_TYPES.tollFree}</ListboxOption>
+              </Listbox>
+              {numberType === "tollFree" && (
+                <FieldDescription>
+                  For calls only until the telephone company has verified it for texts.
+                </FieldDescription>
+              )}
+            </Field>
             <Field>
               <FieldLabel>Area Code or Digits</FieldLabel>
               <Input

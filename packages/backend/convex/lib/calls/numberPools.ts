@@ -27,18 +27,17 @@ export async function assigneeOf(
   return member?.orgId === orgId && worksHere(member) ? member : fail("Choose a current member.");
 }
 
-/** Carriers let these text only after a review of their own, which nobody asks for here: they are for calls. */
-export const isTollFree = (phoneNumber: string): boolean => /^\+18(00|33|44|55|66|77|88)/.test(phoneNumber);
+/** Carriers let these text only after a review of their own. */
+const isTollFree = (phoneNumber: string): boolean => /^\+18(00|33|44|55|66|77|88)/.test(phoneNumber);
 
 /** One number for each member, for calls and texts alike. */
 export async function checkAssignment(
   ctx: QueryCtx,
   orgId: Id<"organizations">,
   assignment: Assignment,
-  { phoneNumber, numberId }: { phoneNumber: string; numberId?: Id<"telephonyNumbers"> },
+  numberId?: Id<"telephonyNumbers">,
 ): Promise<void> {
   const member = await assigneeOf(ctx, orgId, assignment);
-  if (member && isTollFree(phoneNumber)) fail("Toll-free numbers can't text. Choose a local number for a member.");
   const own = member && (await numberOf(ctx, member._id));
   if (own && own._id !== numberId) fail(`${member.fullName || "This member"} already has a number.`);
 }
@@ -80,7 +79,7 @@ export async function keepNumber(
     .first();
   if (known) return known._id;
   // It is paid for: when its member has got another one meanwhile, it waits among the others.
-  const isFree = await checkAssignment(ctx, orgId, number.assignment, number).then(
+  const isFree = await checkAssignment(ctx, orgId, number.assignment).then(
     () => true,
     () => false,
   );

@@ -20,12 +20,14 @@ export type Work = keyof typeof WORK;
 
 export type Next = { ask: Question } | { work: Work } | "completed";
 
-/** What the telephone company asks of its customer. */
-const CHARGED = { brandCents: 4400, campaignCents: 1500, campaignCount: 2, monthlyCents: 2000 };
+const CHARGED = { brandCents: 4400, campaignCents: 1500, campaignCount: 2, monthlyCents: 2500 };
+/** What the telephone company asks, and a quarter on top. */
+const MARK_UP = 1.25;
 
 export function quoteFor(mode: Run["mode"]): NonNullable<Run["quote"]> {
   const { brandCents, campaignCents, campaignCount, monthlyCents } = CHARGED;
-  const totalCents = brandCents + campaignCents * campaignCount;
+  // A test costs nothing.
+  const totalCents = mode === "mock" ? 0 : Math.round((brandCents + campaignCents * campaignCount) * MARK_UP);
   // Another price is another version by itself.
   const version = [mode, totalCents, monthlyCents].join("-");
   return { ...CHARGED, totalCents, mode, version };

@@ -29,8 +29,7 @@ export async function automationNumber(
   return numbers.find(isReady);
 }
 
-export const isReady = ({ enabled, smsReady, numberType }: Doc<"telephonyNumbers">) =>
-  enabled && smsReady && numberType === "local";
+export const isReady = ({ enabled, smsReady }: Doc<"telephonyNumbers">) => enabled && smsReady;
 
 export const disabledReason = (number: Doc<"telephonyNumbers"> | null): string | null =>
   noSendingReason(number && { ready: isReady(number) });
