@@ -26,13 +26,13 @@ const task = {
 } as unknown as Task;
 
 /** The task with a backend that answers each reply as told. */
-async function show(answers: ("stored" | Error)[]) {
+async function show(answers: ("stored" | Error | Promise<Error>)[]) {
   const sent: { medium: string; requestId: string; text: string }[] = [];
   const backend = {
     mutation: async (write: typeof api.tasks.sendReply, reply: (typeof sent)[number]) => {
       if (getFunctionName(write) === "callers:now") return Date.now();
       sent.push(reply);
-      const outcome = answers.shift();
+      const outcome = await answers.shift();
       if (outcome instanceof Error) throw outcome;
     },
   };
@@ -73,6 +73,16 @@ test("a refused reply stays and is sent again as the same one, an edited one as 
   expect(sent).toMatchObject([{ text: "Hello" }, { text: "Hello" }, { text: "Hello Ada" }]);
   expect(second!.requestId).toBe(first!.requestId);
   expect(third!.requestId).not.toBe(first!.requestId);
+});
+
+test("whoever writes on while a reply is on its way sends two whole ones, and gets back what was refused", async () => {
+  let refuse: (reason: Error) => void = () => {};
+  const { sent, screen } = await show([new Promise<Error>((resolve) => (refuse = resolve)), "stored"]);
+  const field = screen.getByLabelText("SMS Reply");
+  await userEvent.type(field, "Got your papers{Enter}Not approved yet{Enter}We");
+  expect(sent).toMatchObject([{ text: "Got your papers" }, { text: "Not approved yet" }]);
+  refuse(new Error("The line ended."));
+  await expect.element(field).toHaveValue("Got your papers\nWe");
 });
 
 test("a text stays in the channel for which it was written", async () => {

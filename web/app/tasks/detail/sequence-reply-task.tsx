@@ -57,8 +57,12 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
               medium={medium}
               text={drafts[keptIn] ?? ""}
               // What has moved is gone where it came from: sent or emptied, it would come back.
-              onTextChange={(text) =>
-                setDrafts((others) => ({ ...others, [keptIn]: undefined, [medium]: text || undefined }))
+              onTextChange={(change) =>
+                setDrafts((kept) => ({
+                  ...kept,
+                  [keptIn]: undefined,
+                  [medium]: change(kept[medium] ?? kept[keptIn] ?? "") || undefined,
+                }))
               }
             />
           ) : (
