@@ -234,11 +234,11 @@ test("whoever invites learns that an invitation came back", async () => {
   const { backend, book, letters } = await open();
   await book();
   const [invitation] = await letters();
-  await backend.mutation(internal.mail.settle, { id: invitation!._id, answer: "refused" });
+  await backend.mutation(internal.mail.storeResult, { id: invitation!._id, answer: "refused" });
   const [returned, ...others] = await letters();
   expect(returned).toMatchObject({ to: "nora@mail.example", subject: "Not delivered: Invitation: Time with Ada" });
   expect(returned!.text).toContain("Ada@example.com");
-  await backend.mutation(internal.mail.settle, { id: returned!._id, answer: "refused" });
+  await backend.mutation(internal.mail.storeResult, { id: returned!._id, answer: "refused" });
   expect([others, await letters()]).toEqual([[], []]);
 
   await book({ requestId: "r2" });

@@ -36,17 +36,17 @@ export const add = internalAction({
     const { id } = job;
     try {
       const added = await calendarPartner().add(entry);
-      await ctx.runMutation(internal.calendarSync.settle, { id, added });
+      await ctx.runMutation(internal.calendarSync.storeResult, { id, added });
     } catch (failure) {
       const isSentence = failure instanceof ConvexError && typeof failure.data === "string";
       const error = isSentence ? (failure.data as string) : "Your calendar can't be reached.";
-      await ctx.runMutation(internal.calendarSync.settle, { id, error });
+      await ctx.runMutation(internal.calendarSync.storeResult, { id, error });
     }
     return null;
   },
 });
 
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: {
     id: vId,
     added: v.optional(v.object({ eventId: v.string(), calendarId: v.string() })),

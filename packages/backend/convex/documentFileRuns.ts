@@ -58,7 +58,7 @@ export const take = internalAction({
       }),
     );
     const filed = parts.map((part: ReadPart, index) => (files[index] ? renumbered(part) : part));
-    const isTaken = await ctx.runMutation(internal.documentProcessing.settle, { runId, parts: filed, files });
+    const isTaken = await ctx.runMutation(internal.documentProcessing.storeResult, { runId, parts: filed, files });
     if (!isTaken) for (const file of files) if (file) await ctx.storage.delete(file.storageId);
     return null;
   },

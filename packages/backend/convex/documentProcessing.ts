@@ -3,7 +3,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { askForReview } from "./lib/documents/askForReview";
-import { checkEntity, followLetter } from "./lib/documents/entities";
+import { checkEntity, updateLetterDocument } from "./lib/documents/entities";
 import {
   latestRun,
   type LoanDocument,
@@ -154,7 +154,7 @@ const ENTITY_TYPES: Record<string, "employer" | "account" | undefined> = {
 const stageOf = ({ fields }: ReadPart) => (fields.some(({ value }) => value === null) ? "needs_review" : "ready");
 
 /** Takes what was found: new documents for a file, new fields for a document that is known. */
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: {
     ...vRun,
     parts: v.array(vReadPart),
@@ -406,7 +406,7 @@ export const linkEntity = memberMutation({
     const tell = () => ({ name: "What this document belongs to", value: null });
     const { entity } = mergeChange({ entity: document.linkedEntity }, { entity: given }, seen, { of, tell });
     await checkEntity(ctx, document, entity);
-    await followLetter(ctx, document.linkedEntity, entity);
+    await updateLetterDocument(ctx, document.linkedEntity, entity);
     await ctx.db.patch(document._id, { linkedEntity: entity, unmatched: false, updatedAt: Date.now() });
   },
 });

@@ -5,7 +5,7 @@ import type { MutationCtx } from "./_generated/server";
 import { isHere } from "./borrowerPortal";
 import { addUpload, type DocumentFile, vDocumentFile } from "./documentProcessing";
 import { type Caller, findCaller } from "./lib/caller";
-import { followLetter } from "./lib/documents/entities";
+import { updateLetterDocument } from "./lib/documents/entities";
 import { type LoanDocument, loanDocument, mayRemove, uploadOf } from "./lib/documents/loanDocument";
 import { fail } from "./lib/errors";
 import { confirmFile, deleteFile, fileByKey, issueFile, takeFile } from "./lib/files/files";
@@ -132,7 +132,7 @@ export const remove = memberMutation({
 
 async function removeDocument(ctx: MutationCtx, document: LoanDocument): Promise<void> {
   const { _id, linkedEntity, storageKey, earlierStorageKeys = [] } = document;
-  await followLetter(ctx, linkedEntity, undefined);
+  await updateLetterDocument(ctx, linkedEntity, undefined);
   const threads = await ctx.db
     .query("documentReviewThreads")
     .withIndex("by_documentId", (q) => q.eq("documentId", _id))

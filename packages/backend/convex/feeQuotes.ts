@@ -86,12 +86,12 @@ export const fetch = internalAction({
     const fees: QuotedFees | null = await feeService()
       .quote({ username, password: openSealed(passwordEncrypted, orgId) }, request)
       .catch(() => null);
-    if (fees) await ctx.runMutation(internal.feeQuotes.settle, { ...wish, fees });
+    if (fees) await ctx.runMutation(internal.feeQuotes.storeResult, { ...wish, fees });
     return null;
   },
 });
 
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: { ...vWish, fees: vQuotedFees },
   handler: async (ctx, { fees, ...wish }) => {
     const waiting = await waitingScenario(ctx, wish);

@@ -24,7 +24,7 @@ export const run = internalAction({
     const text = `\uFEFF${writeCsv(["lead id", "received at", "payload"], lines)}\r\n`;
     const blob = new Blob([text], { type: "text/csv" });
     const storageId: Id<"_storage"> = await ctx.storage.store(blob);
-    await ctx.runMutation(internal.leadExports.settle, {
+    await ctx.runMutation(internal.leadExports.storeResult, {
       leadExportId,
       storageId,
       size: blob.size,

@@ -113,7 +113,7 @@ export const readSome = internalQuery({
   },
 });
 
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: { ...vExport, storageId: v.id("_storage"), size: v.number(), rowCount: v.number() },
   handler: async (ctx, { leadExportId, storageId, size, rowCount }) => {
     const row = await ctx.db.get(leadExportId);

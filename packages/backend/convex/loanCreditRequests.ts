@@ -183,7 +183,7 @@ export const send = internalAction({
     const order = readyOrder(found.order);
     if (order) return takeAnswer(ctx, id, () => creditAgency().place(id, order));
     const refusal = "Nothing was ordered: the login for the agency is gone. Enter it again.";
-    await ctx.runMutation(internal.loanCreditRequests.settle, { id, report: null, refusal });
+    await ctx.runMutation(internal.loanCreditRequests.storeResult, { id, report: null, refusal });
     return null;
   },
 });
@@ -212,14 +212,14 @@ async function takeAnswer(
     report = await ask();
   } catch (error) {
     if (error instanceof OrderRefusal) {
-      await ctx.runMutation(internal.loanCreditRequests.settle, { id, report: null, refusal: error.message });
+      await ctx.runMutation(internal.loanCreditRequests.storeResult, { id, report: null, refusal: error.message });
       return null;
     }
     await ctx.runMutation(internal.loanCreditRequests.lose, { id });
     return null;
   }
   const files = await storeReturnedFiles(ctx, report?.files ?? []);
-  await ctx.runMutation(internal.loanCreditRequests.settle, { id, report: report && { ...report, files } });
+  await ctx.runMutation(internal.loanCreditRequests.storeResult, { id, report: report && { ...report, files } });
   return null;
 }
 
@@ -237,7 +237,7 @@ export const lose = internalMutation({
 const NO_REPORT = "The agency gave no report. Order again.";
 
 /** Takes the agency's answer, also one that comes late. Without a report the order was refused. */
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: {
     ...vOrder,
     report: v.union(v.null(), vCreditReport.omit("files").extend({ files: v.array(vStoredFile) })),

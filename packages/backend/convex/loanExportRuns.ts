@@ -42,7 +42,7 @@ export const run = internalAction({
       (numberThere) => ({ numberThere, print }),
       (error: Error) => ({ fault: error.message }),
     );
-    await ctx.runMutation(internal.zapierSubscriptions.settle, { ...request, ...outcome });
+    await ctx.runMutation(internal.zapierSubscriptions.storeResult, { ...request, ...outcome });
     return null;
   },
 });

@@ -21,7 +21,7 @@ import {
   memberQuery,
 } from "./lib/functions";
 import { byCaller, recordActivity } from "./lib/loan/activity";
-import { followProgram } from "./lib/loan/incomeCalculations";
+import { renewIncomesAfter } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { openLoanFile } from "./lib/loan/loanFile";
 import { peopleOf } from "./lib/loan/loanPeople";
@@ -475,14 +475,14 @@ async function takeAnswer(
     answer = await ask();
   } catch (error) {
     if (error instanceof OrderRefusal) {
-      await ctx.runMutation(internal.loanFindings.settle, { id, answer: null, refusal: error.message });
+      await ctx.runMutation(internal.loanFindings.storeResult, { id, answer: null, refusal: error.message });
       return null;
     }
     await ctx.runMutation(internal.loanFindings.lose, { id });
     return null;
   }
   const files = await storeReturnedFiles(ctx, answer?.files ?? []);
-  await ctx.runMutation(internal.loanFindings.settle, { id, answer: answer && { ...answer, files } });
+  await ctx.runMutation(internal.loanFindings.storeResult, { id, answer: answer && { ...answer, files } });
   return null;
 }
 
@@ -495,7 +495,7 @@ export const lose = internalMutation({
   },
 });
 
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: {
     ...vRun,
     answer: v.union(v.null(), vUnderwritingAnswer.omit("files").extend({ files: v.array(vStoredFile) })),
@@ -554,7 +554,7 @@ async function followRun(ctx: MutationCtx, finding: Finding): Promise<void> {
   const activeGse = AGENCY[judged.provider];
   const loan = await ctx.db.get(scenario.loanId);
   if (loan && activeGse !== present)
-    await followProgram(ctx, loan, () =>
+    await renewIncomesAfter(ctx, loan, () =>
       ctx.db.patch(scenario._id, { qualification: { ...scenario.qualification, activeGse } }),
     );
 }

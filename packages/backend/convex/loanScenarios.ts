@@ -9,7 +9,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { FIRST_SCENARIO } from "./lib/loan/createLoan";
-import { followProgram } from "./lib/loan/incomeCalculations";
+import { renewIncomesAfter } from "./lib/loan/incomeCalculations";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import {
@@ -20,7 +20,7 @@ import {
   withPeriods,
   withSteps,
 } from "./lib/loan/scenarioChanges";
-import { followHome, followScenario } from "./lib/loan/occupancy";
+import { updateScenarioOccupancy, updateHomeUsage } from "./lib/loan/occupancy";
 import { recordName } from "./lib/loan/recordName";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { qualifyingScore, reportsOf, restsOn } from "./lib/pricing/creditScores";
@@ -66,8 +66,8 @@ export const createFirst = memberMutation({
     const scenarioId = known?._id ?? (await ctx.db.insert("loanScenarios", { ...FIRST_SCENARIO, ...own }));
     await ctx.db.patch(loan._id, { activeScenarioId: scenarioId });
     const home = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
-    if (home?.usageType) await followHome(ctx, { ...loan, activeScenarioId: scenarioId }, home.usageType);
-    else await followScenario(ctx, loan, known ?? FIRST_SCENARIO);
+    if (home?.usageType) await updateScenarioOccupancy(ctx, { ...loan, activeScenarioId: scenarioId }, home.usageType);
+    else await updateHomeUsage(ctx, loan, known ?? FIRST_SCENARIO);
     return scenarioId;
   },
 });
@@ -149,8 +149,8 @@ export const activate = memberMutation({
       tell,
     });
     if (loan.activeScenarioId === activeScenarioId) return;
-    await followProgram(ctx, loan, () => ctx.db.patch(loan._id, { activeScenarioId: scenario._id }));
-    await followScenario(ctx, loan, scenario);
+    await renewIncomesAfter(ctx, loan, () => ctx.db.patch(loan._id, { activeScenarioId: scenario._id }));
+    await updateHomeUsage(ctx, loan, scenario);
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
@@ -176,9 +176,9 @@ export const update = memberMutation({
     const given = withSteps(merged) as typeof update;
     const change = await changeOf(ctx, loan, scenario, given);
     checkTerms({ ...scenario, ...change });
-    await followProgram(ctx, loan, () => ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() }));
+    await renewIncomesAfter(ctx, loan, () => ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() }));
     if ("proposedPropertyUsageType" in change && loan.activeScenarioId === scenario._id)
-      await followScenario(ctx, loan, change);
+      await updateHomeUsage(ctx, loan, change);
     await noteTerms(ctx, loan, scenario, change);
   },
 });

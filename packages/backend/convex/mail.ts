@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { internalAction, internalMutation } from "./lib/functions";
-import { MAY_HAVE_LEFT, settleSent } from "./lib/loan/sequenceRuns";
+import { MAY_HAVE_LEFT, finishSentStep } from "./lib/loan/sequenceRuns";
 import { sendMail, UNTIL_ASKED } from "./lib/messages/sendMail";
 import { firstRows } from "./lib/paging";
 import { without } from "./lib/rows";
@@ -65,7 +65,7 @@ export const send = internalAction({
     // Somebody outside waits for a letter that can be answered. Shown as sent, it has to have left.
     const mustLeave = letter.replyTo !== undefined && !isSandbox();
     const answer = await askWebService("mail", { ...without(letter, "_id", "_creationTime", "dueAt"), mustLeave });
-    if (answer !== "away") await ctx.runMutation(internal.mail.settle, { id, answer });
+    if (answer !== "away") await ctx.runMutation(internal.mail.storeResult, { id, answer });
     return null;
   },
 });
@@ -98,11 +98,11 @@ async function close(
   }
   await db.patch(id, { submissionState, submitError });
   const reason = submissionState === "failed" ? (submitError ?? "The email wasn't sent.") : undefined;
-  await settleSent(ctx, { letterId: id }, reason);
+  await finishSentStep(ctx, { letterId: id }, reason);
   if (submissionState === "failed") await askInsteadOf(ctx, message, reason);
 }
 
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: { ...vId, answer: literals("done", "refused", "doubtful") },
   handler: async (ctx, { id, answer }) => {
     if (answer === "refused") console.error("A letter was refused and won't be sent.");

@@ -27,7 +27,7 @@ export const numbers = internalQuery({
 });
 
 /** Takes in by what words people have ended or allowed texts since then. Until that is done nothing leaves by itself. */
-export const hear = internalAction({
+export const receive = internalAction({
   args: { since: v.number() },
   handler: async (ctx, { since }): Promise<null> => {
     let cursor: string | null = null;

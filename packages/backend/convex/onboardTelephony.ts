@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { hasRight } from "./lib/caller";
-import { EMPTY_BUSINESS, goOn, knownBusiness, startRun } from "./lib/calls/onboarding";
+import { EMPTY_BUSINESS, continueOnboarding, knownBusiness, startRun } from "./lib/calls/onboarding";
 import { OUTDATED, quoteFor } from "./lib/calls/onboardingPlan";
 import { fail } from "./lib/errors";
 import { type MemberQueryCtx, memberMutation, memberQuery } from "./lib/functions";
@@ -130,7 +130,7 @@ export const submitInput = memberMutation({
       default:
         return input satisfies never;
     }
-    return goOn(ctx, run._id);
+    return continueOnboarding(ctx, run._id);
   },
 });
 
@@ -153,7 +153,7 @@ export const retry = memberMutation({
     // A second press, or a colleague's, changes nothing.
     if (run.status !== "failed" || run.pendingInput) return;
     await ctx.db.patch(run._id, { answers: { ...run.answers, retries: (run.answers?.retries ?? 0) + 1 } });
-    await goOn(ctx, run._id);
+    await continueOnboarding(ctx, run._id);
   },
 });
 

@@ -6,7 +6,13 @@ import type { Doc } from "./_generated/dataModel";
 import type { ActionCtx } from "./_generated/server";
 import { findNumbers } from "./lib/calls/findNumbers";
 import { numberOf } from "./lib/calls/numberPools";
-import { askForCorrection, EMPTY_BUSINESS, goOn, scheduleWork, setUpNumbers } from "./lib/calls/onboarding";
+import {
+  askForCorrection,
+  EMPTY_BUSINESS,
+  continueOnboarding,
+  scheduleWork,
+  setUpNumbers,
+} from "./lib/calls/onboarding";
 import { isInReview, nextOf, untilReviewed, type Work } from "./lib/calls/onboardingPlan";
 import { rentNumber } from "./lib/calls/rentNumber";
 import { internalAction, internalMutation } from "./lib/functions";
@@ -44,7 +50,7 @@ export const takeUp = internalMutation({
     if (next === "completed" || !("work" in next) || next.work !== run.work.name) {
       // The price has changed since it was acknowledged, as with a newer version of this program.
       await ctx.db.patch(runId, { steps: run.steps.filter(({ id }) => id !== stepId) });
-      await goOn(ctx, runId);
+      await continueOnboarding(ctx, runId);
       return null;
     }
     const number = run.numberId && (await ctx.db.get(run.numberId));
@@ -126,7 +132,7 @@ export const carryOut = internalAction({
       const reason = isForMembers ? error.message : "The telephone company can't be reached.";
       return { state: "failed", details: [{ label: "Reason", value: reason }] };
     });
-    await ctx.runMutation(internal.onboardingSteps.settle, { runId: job.runId, stepId: job.stepId, outcome });
+    await ctx.runMutation(internal.onboardingSteps.storeResult, { runId: job.runId, stepId: job.stepId, outcome });
     return null;
   },
 });
@@ -142,7 +148,7 @@ export const followUp = internalMutation({
 
 const UNTIL_ASKED_AGAIN = 10 * 60_000;
 
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: { runId: v.id("onboardingRuns"), stepId: v.string(), outcome: vOutcome },
   handler: async (ctx, { runId, stepId, outcome }) => {
     const run = await ctx.db.get(runId);
@@ -163,18 +169,21 @@ export const settle = internalMutation({
       step.id === stepId ? { ...step, status, ...(details && { details }) } : step,
     );
     await ctx.db.patch(runId, { ...changes, steps, work: undefined });
-    if (state === "done") return goOn(ctx, runId);
+    if (state === "done") return continueOnboarding(ctx, runId);
     if (state === "failed") return ctx.db.patch(runId, { status: "failed" });
     return askAnew(ctx, run);
   },
 });
 
 /** An answer of the members doesn't do: a number that others have taken, or details that can't be verified. */
-async function askAnew(ctx: Parameters<typeof goOn>[0], { _id: runId, answers, work }: Run): Promise<void> {
+async function askAnew(
+  ctx: Parameters<typeof continueOnboarding>[0],
+  { _id: runId, answers, work }: Run,
+): Promise<void> {
   if (work?.name === "rent") {
     const areaCode = answers?.choice?.phoneNumber.slice(2, 5) ?? "";
     await ctx.db.patch(runId, { answers: { ...answers, choice: undefined, areaCode } });
-    return goOn(ctx, runId);
+    return continueOnboarding(ctx, runId);
   }
   await askForCorrection(ctx, runId);
 }

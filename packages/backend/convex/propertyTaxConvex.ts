@@ -99,7 +99,7 @@ async function startResearch(
   await ctx.scheduler.runAfter(delay, internal.propertyTaxConvex.research, request);
   // A restart in the middle swallows the answer.
   const giveUp = { ...request, outcome: "failed" as const };
-  await ctx.scheduler.runAfter(LONGEST_RESEARCH, internal.propertyTaxConvex.settle, giveUp);
+  await ctx.scheduler.runAfter(LONGEST_RESEARCH, internal.propertyTaxConvex.storeResult, giveUp);
 }
 
 /** Nobody looks after what a loan does by itself. */
@@ -135,7 +135,7 @@ export const research = internalAction({
     const outcome = await propertyTaxPartner()
       .findYearlyTax({ streetAddress, city, state, zip, value })
       .catch(() => "failed" as const);
-    await ctx.runMutation(internal.propertyTaxConvex.settle, {
+    await ctx.runMutation(internal.propertyTaxConvex.storeResult, {
       ...request,
       outcome: typeof outcome === "string" ? outcome : "available",
       amountCents: typeof outcome === "string" ? undefined : outcome.amountCents,
@@ -144,7 +144,7 @@ export const research = internalAction({
   },
 });
 
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: {
     ...vRequest,
     outcome: v.union(v.literal("available"), v.literal("unavailable"), v.literal("failed")),

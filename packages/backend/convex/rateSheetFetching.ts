@@ -140,19 +140,19 @@ export const fetchSheet = internalAction({
   handler: async (ctx, { investorNmlsId }): Promise<null> => {
     try {
       const stored = await keepRateSheet(ctx, investorNmlsId, await rateSheetPartner().newestSheet(investorNmlsId));
-      await ctx.runMutation(internal.rateSheetFetching.settle, { investorNmlsId, stored });
+      await ctx.runMutation(internal.rateSheetFetching.storeResult, { investorNmlsId, stored });
     } catch (error) {
       // Sentences of the partner and of the reader end with a full stop; what the platform throws doesn't.
       const isSentence = error instanceof RuleError || (error instanceof Error && error.message.endsWith("."));
       const fault = isSentence ? error.message : UNREACHABLE;
-      await ctx.runMutation(internal.rateSheetFetching.settle, { investorNmlsId, fault });
+      await ctx.runMutation(internal.rateSheetFetching.storeResult, { investorNmlsId, fault });
     }
     return null;
   },
 });
 
 /** Ends all that wait for this investor. After a failure the sheet of before stays in force. */
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: { investorNmlsId: v.string(), stored: v.optional(vKeptSheet), fault: v.optional(v.string()) },
   handler: async (ctx, { investorNmlsId, stored, fault }) => {
     const error = stored ? await storeRateSheet(ctx, stored) : fault;

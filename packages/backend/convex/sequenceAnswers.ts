@@ -77,13 +77,13 @@ export const write = internalAction({
     const answer = await writeBack().catch((error: unknown): Written =>
       error instanceof HeldBack ? { draft: error.draft } : {},
     );
-    await ctx.runMutation(internal.sequenceAnswers.settle, { runId, ...answer });
+    await ctx.runMutation(internal.sequenceAnswers.storeResult, { runId, ...answer });
     return null;
   },
 });
 
 /** Sends what the agent wrote; where it has nothing to say, or only its officer may say it, the officer is asked. */
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: { ...vRun, ...written },
   handler: async (ctx, { runId, ...answer }) => {
     const run = await ctx.db.get(runId);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { addOrganization, memberChanges, startBackend } from "./lib/fixture.support";
-import { refuse } from "./lib/engagement/refusals";
+import { addRefusals } from "./lib/engagement/refusals";
 import { keepSentLetter } from "./lib/messages/sentElsewhere";
 import { addReplyTask } from "./lib/tasks";
 
@@ -35,7 +35,7 @@ async function open({ words, ...person }: Borrower = {}, run: { finishedAt?: num
     const assignment = { type: "personal" as const, membershipId: members.Nora! };
     const ready = { enabled: true, smsReady: true, voiceReady: true, numberType: "local" as const };
     await ctx.db.insert("telephonyNumbers", { orgId, number: NORA, assignment, ...ready });
-    if (words) await refuse(ctx, { orgId, way: "+18045550101", what: ["texts"], words });
+    if (words) await addRefusals(ctx, { orgId, way: "+18045550101", what: ["texts"], words });
     const sequenceId = await ctx.db.insert("outboundSequences", { orgId, name: "Nudge", updatedAt: NOW });
     return ctx.db.insert("sequenceRuns", {
       orgId,
@@ -196,7 +196,7 @@ test.each(["done", "refused"] as const)("a letter whose fate is %s joins the thr
   const [letter, ...others] = await backend.run((ctx) => ctx.db.query("outgoingMail").collect());
   expect(others).toEqual([]);
   expect(letter).toMatchObject({ to: "ada@example.com", subject: "Re: Your loan", replyTo: "nora@example.com" });
-  await backend.mutation(internal.mail.settle, { id: letter!._id, answer });
+  await backend.mutation(internal.mail.storeResult, { id: letter!._id, answer });
   expect((await said(taskId)).at(-1)).toEqual(["You", "Not much.", answer === "done" ? "sent" : "failed"]);
   const inbox = await nora.query(api.inbox.list, { paginationOpts: { cursor: null, numItems: 10 } });
   expect(inbox.page).toMatchObject([{ kind: "email", row: { latestMessage: { direction: "outbound" } } }]);
@@ -254,7 +254,7 @@ test("whoever calls during a sequence, or shortly after it, is called back", asy
   await during.company.addLoan({ officer: "Nora" });
   await call(during, "another", HOME);
   const { _id: voiceCallId } = (await during.backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!;
-  await during.backend.mutation(internal.transcripts.settle, { voiceCallId, key: "another", text: "Call me!" });
+  await during.backend.mutation(internal.transcripts.storeResult, { voiceCallId, key: "another", text: "Call me!" });
   expect(await during.list()).toMatchObject([{ _id: task!._id, lastMessagePreview: "Call me!" }]);
   // Another officer's sequence for them is no reason to call Nora.
   const { _id: loanId } = await during.company.addLoan({ officer: "Caleb" });

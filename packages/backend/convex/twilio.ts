@@ -9,7 +9,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import { type ActionCtx, httpAction } from "./_generated/server";
 import { sameSignature } from "./lib/files/seal";
-import { followText, takeText } from "./lib/messages/reports";
+import { onTextStatus, onTextArrived } from "./lib/messages/reports";
 import { callback, habitsOf, instructions, markup, report, RETRIES, twilioClient } from "./partners/twilio";
 
 // What the telephone company tells and asks. It signs each request with the account's secret; nothing else is heard.
@@ -85,7 +85,7 @@ const CHANGES: Record<string, object> = {
   "participant-speech-stop": { speaking: false },
 };
 
-async function followConference(ctx: ActionCtx, fields: Fields): Promise<void> {
+async function onConferenceEvent(ctx: ActionCtx, fields: Fields): Promise<void> {
   const { voiceCallId = "", StatusCallbackEvent: event = "", ParticipantLabel: label = "" } = fields;
   const { ParticipantCallStatus: lineStatus = "" } = fields;
   const at = Date.now();
@@ -147,7 +147,7 @@ const OUTCOMES: Record<string, [TerminalStatus, string]> = {
 };
 
 /** What becomes of a line: one that we ring, or a caller's at the recorder. */
-async function followLeg(ctx: ActionCtx, fields: Fields): Promise<void> {
+async function onLegEvent(ctx: ActionCtx, fields: Fields): Promise<void> {
   const { voiceCallId = "", label = "", CallStatus = "", CallSid = "" } = fields;
   const about = { voiceCallId, label, at: Date.now() };
   const call = await findCall(ctx, voiceCallId);
@@ -177,9 +177,9 @@ async function followLeg(ctx: ActionCtx, fields: Fields): Promise<void> {
 }
 
 /** Whoever has called may hang up before they are on the call, while the other side is rung already. */
-async function followCaller(ctx: ActionCtx, fields: Fields): Promise<void> {
+async function onCallerEvent(ctx: ActionCtx, fields: Fields): Promise<void> {
   const voiceCallId = await ctx.runQuery(internal.telephonyWishes.findPlaced, { legId: fields.CallSid ?? "" });
-  if (voiceCallId) await followLeg(ctx, { ...fields, voiceCallId, label: "caller" });
+  if (voiceCallId) await onLegEvent(ctx, { ...fields, voiceCallId, label: "caller" });
 }
 
 /** An outside caller whom nobody answers may leave a message. False when there is none. */
@@ -235,7 +235,7 @@ async function keepRecording(
 }
 
 /** The line that was written down is the caller's: what comes in is the caller, what goes out the other party. */
-async function followWords(ctx: ActionCtx, fields: Fields): Promise<void> {
+async function onTranscript(ctx: ActionCtx, fields: Fields): Promise<void> {
   const { voiceCallId = "", TranscriptionEvent: event, TranscriptionData: data = "{}", Track: track } = fields;
   if (event !== "transcription-content") return;
   const { transcript } = JSON.parse(data) as { transcript?: unknown };
@@ -247,9 +247,9 @@ async function followWords(ctx: ActionCtx, fields: Fields): Promise<void> {
 const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string | void> | string> = {
   place,
   arrive,
-  conference: followConference,
-  leg: followLeg,
-  ended: followCaller,
+  conference: onConferenceEvent,
+  leg: onLegEvent,
+  ended: onCallerEvent,
   answered: async (ctx, { voiceCallId = "", label = "", AnsweredBy = "" }) => {
     // "machine_start" comes with the greeting's first words, "machine_end_beep" and its kin once it is over.
     const answeredBy = AnsweredBy === "fax" ? "fax" : "machine_start";
@@ -265,10 +265,10 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
   announcement: () => instructions(ANNOUNCEMENT),
   message: (_ctx, fields) => takeMessage(fields),
   "message-taken": () => instructions(markup("Hangup", {})),
-  "incoming-text": takeText,
-  "text-state": followText,
+  "incoming-text": onTextArrived,
+  "text-state": onTextStatus,
   recording: keepRecording,
-  words: followWords,
+  words: onTranscript,
 };
 
 /** Far more than the longest text with its pictures' addresses. */

@@ -72,7 +72,7 @@ export const findLoan = internalQuery({
 const NEXT_TRIES = [15 * 60_000, 2 * 60 * 60_000, 12 * 60 * 60_000];
 
 /** Without a number the export has failed, and may be started again. */
-export const settle = internalMutation({
+export const storeResult = internalMutation({
   args: {
     ...vLoanExport,
     numberThere: v.optional(v.string()),

@@ -2,7 +2,7 @@ import { Button } from "@velto/ui/components/button";
 import { toastManager } from "@velto/ui/components/toast";
 import { useConvexAuth } from "convex/react";
 import { useEffect, useSyncExternalStore } from "react";
-import { handOverBeforeLeaving } from "@/lib/data/hand-over";
+import { saveBeforeLeaving } from "@/lib/data/save-before-leaving";
 import { desktop } from "@/lib/desktop";
 import type { DesktopRouter } from "../router/router";
 import { WorkspaceShell } from "../router/workspace-shell";
@@ -37,7 +37,7 @@ export function AuthenticatedWorkspace({ router }: { router: DesktopRouter }) {
 
 function MemberWorkspace({ router }: { router: DesktopRouter }) {
   useEndOfMembership();
-  useEffect(handOverBeforeLeaving, []);
+  useEffect(saveBeforeLeaving, []);
   return (
     // Around the frame alone: what sees the end of a membership must outlive a frame that is refused its reads.
     <FrameBoundary>

@@ -25,7 +25,7 @@ import { Navigator } from "@/app/frame/navigator/navigator";
 import { AppRailNavigation, AppRailSettingsButton } from "@/app/frame/rail/app-rail-navigation";
 import { OrgDropdown } from "@/app/frame/rail/org-dropdown";
 import { ProfileSidebarItem } from "@/app/frame/rail/profile-sidebar-item";
-import { KeptChanges } from "./kept-changes";
+import { Outbox } from "./outbox";
 import { RecentLoanTracker } from "./recent-loan-tracker";
 import { MemberHabits } from "@/lib/habits/member-habits";
 import { preloadable } from "@/lib/data/preloadable";
@@ -50,7 +50,7 @@ export const AppLayout = preloadable(function AppLayout({ preloads, children }: 
           <PushMessages />
           <Suspense>
             <RecentLoanTracker />
-            <KeptChanges />
+            <Outbox />
           </Suspense>
           <NewVoiceProvider>
             <div data-slot="desktop-shell" className="bg-shell flex h-dvh flex-col overflow-clip">

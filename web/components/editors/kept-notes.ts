@@ -1,5 +1,5 @@
 import type { UnsentText } from "@velto/editor/sync/unsent-text";
-import { keepText, keptOf } from "@/lib/data/unsent";
+import { storeDraft, storedDrafts } from "@/lib/data/drafts";
 
 const SUBJECT = "notes:";
 
@@ -13,14 +13,14 @@ const own = new Set<string>();
 
 /** A place on the disk for what one editor of notes hasn't sent. */
 export function keepNotes(id: string): (unsent: UnsentText | undefined) => void {
-  const { key, set } = keepText(`${SUBJECT}${id}:${crypto.randomUUID()}`);
+  const { key, set } = storeDraft(`${SUBJECT}${id}:${crypto.randomUUID()}`);
   own.add(key);
   return (unsent) => set(unsent && ({ id, unsent } satisfies KeptNotes));
 }
 
 /** What editors hadn't sent when the program ended; told once. */
 export const takeKeptNotes = () =>
-  keptOf(SUBJECT).flatMap(({ key, value, forget }) => {
+  storedDrafts(SUBJECT).flatMap(({ key, value, forget }) => {
     if (own.has(key)) return [];
     own.add(key);
     return [{ ...(value as KeptNotes), forget }];

@@ -18,7 +18,7 @@ type Keep = (write: FunctionReference<"mutation">, args: object) => Answered;
 let keep: Keep = () => () => {};
 
 /** Hears of each change that is sent, and through what it gives back that the change was answered. */
-export const keepChanges = (by: Keep): void => void (keep = by);
+export const setOutbox = (by: Keep): void => void (keep = by);
 
 /** The hooks of the client library call the same methods, and so fail with the same sentences. */
 class BackendClient extends ConvexReactClient {

@@ -1,20 +1,20 @@
 import { isRefusal } from "./readable-error";
-import type { Sight } from "./send-edit";
+import type { BaseValues } from "./send-edit";
 
 /** Stores changed fields of a record, with what was seen in them before; fails when they are refused. */
-export type SaveFields<Fields> = (changed: Partial<Fields>, sight?: Sight) => Promise<unknown>;
+export type SaveFields<Fields> = (changed: Partial<Fields>, base?: BaseValues) => Promise<unknown>;
 
 interface Edit<Fields> {
   changed: Partial<Fields>;
-  sight?: Sight;
+  base?: BaseValues;
 }
 
 /** What of the edits no later change has replaced. */
 const except = <Fields extends object>(edits: readonly Edit<Fields>[], later: Partial<Fields>): Edit<Fields>[] =>
   edits
-    .map(({ changed, sight }) => {
+    .map(({ changed, base }) => {
       const kept = Object.entries(changed).filter(([field]) => !Object.hasOwn(later, field));
-      return { changed: Object.fromEntries(kept) as Partial<Fields>, sight };
+      return { changed: Object.fromEntries(kept) as Partial<Fields>, base };
     })
     .filter(({ changed }) => Object.keys(changed).length > 0);
 
@@ -22,27 +22,27 @@ const merged = <Fields extends object>(edits: readonly Edit<Fields>[]) =>
   Object.assign({}, ...edits.map(({ changed }) => changed)) as Partial<Fields>;
 
 /** What was seen before the first of several edits; what came of it since was never stored. */
-const firstSight = (edits: readonly { sight?: Sight }[]): Sight | undefined => {
-  const sights = edits.flatMap(({ sight }) => sight ?? []);
-  const [first] = sights;
-  const fields = Object.assign({}, ...sights.toReversed().map((sight) => sight.fields)) as Sight["fields"];
+const firstBase = (edits: readonly { base?: BaseValues }[]): BaseValues | undefined => {
+  const bases = edits.flatMap(({ base }) => base ?? []);
+  const [first] = bases;
+  const fields = Object.assign({}, ...bases.toReversed().map((base) => base.fields)) as BaseValues["fields"];
   return first && { ...first, fields };
 };
 
 /** The edit as if it had been made in place of the earlier ones. */
 const inPlaceOf = <Fields extends object>(earlier: readonly Edit<Fields>[], edit: Edit<Fields>): Edit<Fields> => {
   const replaced = earlier.filter(({ changed }) => Object.keys(changed).some((field) => field in edit.changed));
-  return replaced.length > 0 ? { ...edit, sight: firstSight([...replaced, edit]) } : edit;
+  return replaced.length > 0 ? { ...edit, base: firstBase([...replaced, edit]) } : edit;
 };
 
 /** What was stored while somebody typed on is no newer value, even where the page didn't show it yet. */
 const afterStoring = <Fields extends object>(stored: Partial<Fields>, edit: Edit<Fields>): Edit<Fields> => {
-  if (!edit.sight) return edit;
-  const fields = Object.entries(edit.sight.fields).map(([name, seen]) => [
+  if (!edit.base) return edit;
+  const fields = Object.entries(edit.base.fields).map(([name, seen]) => [
     name,
     Object.hasOwn(stored, name) ? stored[name as keyof Fields] : seen,
   ]);
-  return { ...edit, sight: { ...edit.sight, fields: Object.fromEntries(fields) as Sight["fields"] } };
+  return { ...edit, base: { ...edit.base, fields: Object.fromEntries(fields) as BaseValues["fields"] } };
 };
 
 /** Answers take less while the line holds. */
@@ -75,7 +75,7 @@ export function createFieldSaver<Fields extends object>(
     try {
       const changed = merged(edits);
       underWay = changed;
-      await save(changed, firstSight(edits));
+      await save(changed, firstBase(edits));
       if (underWay === changed) waiting = waiting.map((edit) => afterStoring(changed, edit));
     } catch (error) {
       if (edits.length > 1) {
@@ -127,9 +127,9 @@ export function createFieldSaver<Fields extends object>(
      * The newest function saves all that waits: it knows the record as it is now. Tells once nothing waits any more whether
      * these fields may show what is stored: not while their newest text can still be sent again.
      */
-    change: (changed: Partial<Fields>, saveNow: SaveFields<Fields>, sight?: Sight): Promise<boolean> => {
+    change: (changed: Partial<Fields>, saveNow: SaveFields<Fields>, base?: BaseValues): Promise<boolean> => {
       save = saveNow;
-      return change({ changed: { ...changed }, sight });
+      return change({ changed: { ...changed }, base });
     },
     /** Sends refused fields once more, unless they have been changed since. */
     retry: (): void => refused.forEach((edit) => void change(edit)),

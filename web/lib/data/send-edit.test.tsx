@@ -2,7 +2,7 @@ import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { toastManager } from "@velto/ui/components/toast";
 import { readableError } from "./readable-error";
-import { sendEdit, sightOf } from "./send-edit";
+import { sendEdit, baseValuesOf } from "./send-edit";
 
 beforeEach(() => vi.useFakeTimers({ now: 0 }));
 afterEach(() => vi.useRealTimers());
@@ -23,7 +23,7 @@ test.each([
     return "stored";
   };
   const fields = { id: "p1", update: null, email: null, phone: "1" };
-  expect(await sendEdit(send, edit, sightOf({ id: "p1", phone: "1" }, edit))).toBe("stored");
+  expect(await sendEdit(send, edit, baseValuesOf({ id: "p1", phone: "1" }, edit))).toBe("stored");
   expect(sent).toEqual([
     { ...edit, seen: { fields } },
     { ...edit, seen: { fields, newer } },
@@ -52,7 +52,7 @@ test("the same field of two records is told for each, and once for all its lette
       const newer = { code: "newer", message: "", fields: ["loanAmount", ...others] };
       if (isFirst) throw ((isFirst = false), readableError(new ConvexError(newer)));
     };
-    await sendEdit(send, { scenarioId, update: { loanAmount } }, sightOf({ loanAmount: 1 }, { loanAmount }));
+    await sendEdit(send, { scenarioId, update: { loanAmount } }, baseValuesOf({ loanAmount: 1 }, { loanAmount }));
   }
   const [first, again, second, more] = told.mock.calls.map(([{ id }]) => id);
   expect([first === again, new Set([first, second, more]).size]).toEqual([true, 3]);
@@ -75,7 +75,7 @@ test("who corrects a refused value has seen nobody else's", async () => {
   const terms = [360, 3600, 1800, 180];
   const edits = terms.slice(1).map((loanTerm, index) => {
     const update = { loanTerm };
-    return sendEdit(send, { scenarioId: "one", update }, sightOf({ loanTerm: terms[index] }, update));
+    return sendEdit(send, { scenarioId: "one", update }, baseValuesOf({ loanTerm: terms[index] }, update));
   });
   expect((await Promise.allSettled(edits)).map(({ status }) => status)).toEqual(["rejected", "rejected", "fulfilled"]);
   expect([stored, told.mock.calls]).toEqual([{ loanTerm: 180 }, []]);

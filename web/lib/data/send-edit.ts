@@ -5,7 +5,7 @@ import { BackendError, isRefusal } from "./readable-error";
 import { showFailure } from "./show-failure";
 
 /** What somebody saw in the fields that they changed, and when that was. */
-export interface Sight {
+export interface BaseValues {
   fields: Record<string, unknown>;
   at: number;
   connection: number;
@@ -19,7 +19,7 @@ const changedFields = (args: object): Record<string, unknown> =>
   Object.assign({}, args, ...Object.values(args).filter(isPlain)) as Record<string, unknown>;
 
 /** Remembers the fields that an edit changes as the record shows them now. */
-export function sightOf(record: object | null | undefined, args: object): Sight | undefined {
+export function baseValuesOf(record: object | null | undefined, args: object): BaseValues | undefined {
   if (!record) return undefined;
   const shown = record as Record<string, unknown>;
   return {
@@ -33,7 +33,7 @@ export function sightOf(record: object | null | undefined, args: object): Sight 
 /** While the line holds, an answer takes less. */
 const LONGEST_WAIT = 3000;
 
-const hasWaited = ({ at, connection }: Sight) =>
+const hasWaited = ({ at, connection }: BaseValues) =>
   Date.now() - at > LONGEST_WAIT || convex.connectionState().connectionCount !== connection;
 
 /** By this code the backend says that others have changed fields since. */
@@ -46,10 +46,10 @@ const isNewer = (error: unknown): error is BackendError => error instanceof Back
 export async function sendEdit<Args extends object, Result>(
   send: (args: Args) => Promise<Result>,
   args: Args,
-  sight: Sight | undefined,
+  base: BaseValues | undefined,
 ): Promise<Result> {
-  if (!sight) return send(args);
-  const { fields } = sight;
+  if (!base) return send(args);
+  const { fields } = base;
   try {
     return await send({ ...args, seen: { fields } });
   } catch (error) {
@@ -58,8 +58,8 @@ export async function sendEdit<Args extends object, Result>(
       throw error;
     }
     const stood = withoutRefused(args, fields);
-    if (stood) return sendEdit(send, args, { ...sight, fields: stood });
-    const isLate = hasWaited(sight);
+    if (stood) return sendEdit(send, args, { ...base, fields: stood });
+    const isLate = hasWaited(base);
     const result = await send({ ...args, seen: { fields, newer: isLate ? "keep" : "replace" } });
     if (!isLate) return result;
     // What the edit changed besides is stored, and may have been changed again by the time somebody chooses.
@@ -78,7 +78,7 @@ const refused = new Map<string, { value: unknown; before: unknown }>();
 
 const placeOf = (args: object, field: string) => `${recordsOf(args).join(" ")} ${field}`;
 
-function keepRefused(args: object, seen: Sight["fields"]): void {
+function keepRefused(args: object, seen: BaseValues["fields"]): void {
   const before = withoutRefused(args, seen) ?? seen;
   const change = changedFields(args);
   for (const field of Object.keys(seen))
@@ -87,12 +87,12 @@ function keepRefused(args: object, seen: Sight["fields"]): void {
 }
 
 /** What was seen, with what stood there before in place of refused values; nothing where there are none. */
-function withoutRefused(args: object, seen: Sight["fields"]): Sight["fields"] | undefined {
+function withoutRefused(args: object, seen: BaseValues["fields"]): BaseValues["fields"] | undefined {
   const found = Object.entries(seen).flatMap(([field, value]) => {
     const own = refused.get(placeOf(args, field));
     return own && sameValue(own.value, value) ? [[field, own.before]] : [];
   });
-  return found.length > 0 ? { ...seen, ...(Object.fromEntries(found) as Sight["fields"]) } : undefined;
+  return found.length > 0 ? { ...seen, ...(Object.fromEntries(found) as BaseValues["fields"]) } : undefined;
 }
 
 /** The ids of what an edit is about. */
@@ -100,7 +100,7 @@ const recordsOf = (args: object): string[] =>
   Object.entries(args).flatMap(([name, id]) => (/^id$|Id$/.test(name) ? [String(id)] : []));
 
 /** Of a member of a record, such as "address.city", the whole record was seen. */
-const pick = (fields: Sight["fields"], names: readonly string[]) =>
+const pick = (fields: BaseValues["fields"], names: readonly string[]) =>
   Object.fromEntries(names.map((name) => name.split(".")[0]!).map((name) => [name, fields[name] ?? null]));
 
 /** What an edit of a record changes, whatever it changes it to. */

@@ -3,7 +3,7 @@ import { useEffect, useState } from "react";
 import { createFieldSaver, type SaveFields } from "./create-field-saver";
 import { enteredWords } from "./entered-words";
 import { isUnstored } from "./readable-error";
-import { sightOf } from "./send-edit";
+import { baseValuesOf } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 
 interface FieldOptions<Fields> extends Failure {
@@ -48,5 +48,5 @@ export function useFieldSaver<Fields extends object>(
   if (current !== saver) setSaver(current);
   // What is typed on the next screen is newer, and would be sent before.
   useEffect(() => current.flush, [current]);
-  return (changed) => current.change(changed, save, sightOf(options.shown, changed));
+  return (changed) => current.change(changed, save, baseValuesOf(options.shown, changed));
 }

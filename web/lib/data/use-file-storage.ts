@@ -1,6 +1,6 @@
 import { useMutation } from "convex/react";
 import type { FunctionReference } from "convex/server";
-import { holdPage } from "./hand-over";
+import { delayLeaving } from "./save-before-leaving";
 
 interface StorageApi {
   generateUploadUrl: FunctionReference<"mutation", "public", Record<string, never>, { key: string; url: string }>;
@@ -17,7 +17,7 @@ export function useFileStorage({ generateUploadUrl, syncMetadata }: StorageApi):
   const begin = useMutation(generateUploadUrl);
   const confirm = useMutation(syncMetadata);
   return async (file) => {
-    const release = holdPage(() => true);
+    const release = delayLeaving(() => true);
     try {
       const { key, url } = await begin({});
       const response = await fetch(url, { method: "PUT", headers: { "content-type": file.type }, body: file });

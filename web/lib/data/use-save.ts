@@ -3,10 +3,10 @@ import { useMutation } from "convex/react";
 import type { OptimisticLocalStore } from "convex/browser";
 import { type FunctionArgs, type FunctionReference, type FunctionReturnType, getFunctionName } from "convex/server";
 import { enteredWords } from "./entered-words";
-import { keepChange } from "./kept-changes";
+import { addToOutbox } from "./outbox";
 import { optimistic } from "./optimistic";
 import { failureSentence, isRefusal, isUnstored } from "./readable-error";
-import { changeOf, sendEdit, type Sight, sightOf } from "./send-edit";
+import { changeOf, sendEdit, type BaseValues, baseValuesOf } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 
 /** In place of a toast, for what has its own place for failures: a dialog comes back with what was typed and the reason. */
@@ -45,7 +45,7 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
   type Args = FunctionArgs<Write> & object;
   type Result = FunctionReturnType<Write>;
   const mutate = useMutation(write);
-  const save = async (given: Args, sight: Sight | undefined): Promise<Outcome<Result>> => {
+  const save = async (given: Args, base: BaseValues | undefined): Promise<Outcome<Result>> => {
     // An object of its own: by it the cached results know which call is shown.
     const args: Args = { ...given };
     const change = retry ? retry(args) : isOfField ? changeOf(args) : undefined;
@@ -55,11 +55,11 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       toastManager.close(id);
     }
     // An edit with what was seen is kept by itself.
-    const answered = sight ? undefined : keepChange(write, args, "title" in failure ? failure.title : undefined);
+    const answered = base ? undefined : addToOutbox(write, args, "title" in failure ? failure.title : undefined);
     const isNewest = () => id !== undefined && newest.get(id) === args;
     try {
       const call = show ? mutate.withOptimisticUpdate(optimistic<Args>(show)) : mutate;
-      const result = await sendEdit(call as (args: Args) => Promise<Result>, args, sight);
+      const result = await sendEdit(call as (args: Args) => Promise<Result>, args, base);
       answered?.();
       if (isNewest()) newest.delete(id!);
       return { result };
@@ -70,13 +70,13 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       else if (!id || isNewest()) {
         // A field keeps the text that the disk had no room for, and would pass for stored.
         const canRepeat = retry ? !isRefusal(error) : isUnstored(error);
-        const repeat = id && canRepeat ? { id, run: () => void save(args, sight) } : undefined;
-        showFailure(failure, error, repeat, isOfField ? enteredWords(args, sight?.fields) : undefined);
+        const repeat = id && canRepeat ? { id, run: () => void save(args, base) } : undefined;
+        showFailure(failure, error, repeat, isOfField ? enteredWords(args, base?.fields) : undefined);
       }
       return { error };
     }
   };
-  return (args, record = shown?.(args) ?? undefined) => save(args, sightOf(record, args));
+  return (args, record = shown?.(args) ?? undefined) => save(args, baseValuesOf(record, args));
 }
 
 /**

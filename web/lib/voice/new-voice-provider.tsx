@@ -5,7 +5,7 @@ import { useVoiceState } from "@velto/voice/react/use-voice";
 import { VoiceProvider } from "@velto/voice/react/voice-provider";
 import { type ReactNode, Suspense, useCallback, useEffect, useState } from "react";
 import { useShownSession } from "@/lib/auth/use-auth";
-import { holdSession } from "@/lib/data/hand-over";
+import { holdSession } from "@/lib/data/save-before-leaving";
 import { desktop } from "@/lib/desktop";
 import { VoiceAvailability } from "./voice-enabled";
 

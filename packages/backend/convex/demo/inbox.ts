@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
-import { refuse } from "../lib/engagement/refusals";
+import { addRefusals } from "../lib/engagement/refusals";
 import { withoutTriggers } from "../lib/batch";
 import { recordActivity } from "../lib/loan/activity";
 import { peopleOf, personWith } from "../lib/loan/loanPeople";
@@ -120,7 +120,7 @@ const TALKS: readonly DemoTalk[] = [
       const { orgId } = (await ctx.db.get(_id))!;
       const what = ["automatic", "texts"] as const;
       for (const { phoneNumber: way } of (await participantsOf(ctx, _id)).filter(isRecipient))
-        await refuse(ctx, { orgId, way, what, words: "STOP", isBlocked: true });
+        await addRefusals(ctx, { orgId, way, what, words: "STOP", isBlocked: true });
     },
   },
   { loanKey: "LAK-003", lines: BEGINNING, ago: 20 * DAY, finish: archive },

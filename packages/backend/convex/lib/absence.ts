@@ -32,7 +32,7 @@ export const absencesAfter = async ({ db }: QueryCtx, dueAt: number): Promise<Ab
   absencesIn(await db.query("watch").first()).filter(({ to }) => dueAt < to);
 
 /** When it will be known what people have said in an absence, which may have been STOP; else 0. */
-export async function heardBy({ db }: QueryCtx): Promise<number> {
+export async function missedTextsReadBy({ db }: QueryCtx): Promise<number> {
   const watch = await db.query("watch").first();
   return watch && (watch.deafSince !== undefined || isBack(watch)) ? Date.now() + MINUTE : 0;
 }
@@ -46,5 +46,5 @@ export async function keepWatch({ db, scheduler }: MutationCtx): Promise<void> {
   const deafSince = now - (absence.at(-1)?.to ?? 0) < LONGEST_ASKING ? since : undefined;
   if (watch) await db.replace(watch._id, { at: now, absence, deafSince });
   else await db.insert("watch", { at: now });
-  if (deafSince !== undefined) await scheduler.runAfter(0, internal.missedTexts.hear, { since: deafSince });
+  if (deafSince !== undefined) await scheduler.runAfter(0, internal.missedTexts.receive, { since: deafSince });
 }

@@ -16,7 +16,7 @@ import {
 import { type Caller, findCaller, hasRight } from "./caller";
 import { fail, NO_PERMISSION, readable } from "./errors";
 import { withTriggers } from "./triggers";
-import { lastingJobs } from "./lastingJobs";
+import { withDurableJobs } from "./durableJobs";
 
 /** Who may call a function. Each one says it: nobody can forget to ask. */
 export type Access =
@@ -64,7 +64,7 @@ export function memberQuery<Args extends PropertyValidators, Result>({
 }
 
 /** What each mutation writes is followed by its copies, and what it plans outlasts the platform's own list. */
-const prepared = (ctx: MutationCtx): MutationCtx => withTriggers(lastingJobs(ctx));
+const prepared = (ctx: MutationCtx): MutationCtx => withTriggers(withDurableJobs(ctx));
 
 export function memberMutation<Args extends PropertyValidators, Result>({
   args,

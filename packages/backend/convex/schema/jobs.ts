@@ -4,7 +4,7 @@ import { v } from "convex/values";
 export const vAbsence = v.object({ from: v.number(), to: v.number() });
 
 export const jobTables = {
-  /** Jobs that wait for their time, as copies of the data know them: see `lib/lastingJobs.ts`. */
+  /** Jobs that wait for their time, as copies of the data know them: see `lib/durableJobs.ts`. */
   plannedJobs: defineTable({ name: v.string(), args: v.any(), dueAt: v.number() }).index("by_dueAt", ["dueAt"]),
 
   /** One row: see `lib/absence.ts`. */

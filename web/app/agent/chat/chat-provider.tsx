@@ -5,7 +5,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { type ComposerValue, emptyValue, getComposerText } from "@velto/ui/composer/value";
 import { type ReactNode, useEffect, useState } from "react";
 import { convex } from "@/lib/data/backend-client";
-import { holdPage } from "@/lib/data/hand-over";
+import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { useQuery } from "@/lib/data/queries";
 import { useRynAgent } from "../client/ryn";
 import { getChatToolPresentation } from "../messages/chat-tool-presentation";
@@ -29,7 +29,7 @@ export function AgentChatProvider({ savedSession, savedEvents, children, ...cont
   const session = savedSession as { sessionId: string } | undefined;
   const [persistence] = useState(() => openPersistence(chatId, savedEvents?.length ?? 0, session));
   useEffect(() => {
-    const release = holdPage(persistence.isBusy);
+    const release = delayLeaving(persistence.isBusy);
     return () => {
       void persistence.flush().finally(release);
     };

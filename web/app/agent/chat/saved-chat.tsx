@@ -4,7 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 import { createContext, type ReactNode, Suspense, use, useLayoutEffect, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { cachedResult } from "@/lib/data/query-client";
-import { useUnsent } from "@/lib/data/unsent";
+import { useDraft } from "@/lib/data/drafts";
 import { LoanChatComposer } from "../composer/loan-chat-composer";
 import { AgentChatContext, type SetComposerValue } from "./chat-context";
 import { AgentChatProvider } from "./chat-provider";
@@ -39,7 +39,7 @@ export function ChatRoute({ chatId, children }: { chatId: string; children?: Rea
 
 /** What is typed into a chat that goes on: it is there again when somebody comes back. */
 export function useChatDraft(chatId: string): Draft {
-  const [unsent, setUnsent] = useUnsent(`chat:${chatId}`, "");
+  const [unsent, setUnsent] = useDraft(`chat:${chatId}`, "");
   const [value, setValue] = useState(() => (unsent ? chatComposerValue(unsent) : undefined));
   const write = (text: string) => {
     setValue(chatComposerValue(text));

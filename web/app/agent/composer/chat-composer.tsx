@@ -25,9 +25,9 @@ import { LOCALE } from "@velto/utils/locale";
 import { holdsTyped } from "@velto/utils/search-text";
 import { Minimize2Icon } from "lucide-react";
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
-import { holdPage } from "@/lib/data/hand-over";
+import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { useFastQuery } from "@/lib/data/queries";
-import { useUnsent } from "@/lib/data/unsent";
+import { useDraft } from "@/lib/data/drafts";
 import { useSave } from "@/lib/data/use-save";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
@@ -166,7 +166,7 @@ function MentionButton() {
 
 function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
   const { chat, chatDoc, chatId, composerValue, editing, setComposerValue } = useAgentChat();
-  const [, setUnsent] = useUnsent(`chat:${chatId}`, "");
+  const [, setUnsent] = useDraft(`chat:${chatId}`, "");
   const router = useRouter();
   const { loanKey } = useParams();
   const saveDraft = useSave(api.chats.updateChat, { title: "Couldn't save draft" });
@@ -181,7 +181,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
   const isDraft = () => chatDoc?.isPending === true && !started.current;
 
   /** Written before the draft was made: by then its writer may be elsewhere. */
-  const [early, setEarly] = useUnsent("chat:new", "");
+  const [early, setEarly] = useDraft("chat:new", "");
   const takeEarly = useEffectEvent(() => {
     if (!early || (isStored(chatId) && !isDraft())) return;
     const shown = chatComposerText(composerValue);
@@ -213,7 +213,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     }
     if (isDraft()) start(chatId, text);
     // On its way it is kept nowhere else.
-    const release = holdPage(() => true);
+    const release = delayLeaving(() => true);
     try {
       await chat.send(text, { loanKey: typeof loanKey === "string" ? loanKey : undefined });
     } catch {

@@ -16,7 +16,7 @@ import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
 import { expectSignIn } from "@/lib/auth/ended-session";
 import { copyText } from "@/lib/copy-text";
-import { handOverSession } from "@/lib/data/hand-over";
+import { waitForSavesAndCalls } from "@/lib/data/save-before-leaving";
 import { useFastPart, useFastQuery } from "@/lib/data/queries";
 import { dynamic } from "@/lib/navigation/dynamic";
 import { getInitials } from "@/lib/names/initials";
@@ -56,7 +56,7 @@ async function copyPhoneNumber(phoneNumber: string) {
 
 async function signOut() {
   try {
-    await handOverSession();
+    await waitForSavesAndCalls();
   } catch (error) {
     const actionProps = { children: "Sign Out Anyway", onClick: () => void leave() };
     return void toastManager.add({

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { convex } from "@/lib/data/backend-client";
-import { holdPage, holdSession } from "@/lib/data/hand-over";
+import { delayLeaving, holdSession } from "@/lib/data/save-before-leaving";
 import { desktop } from "@/lib/desktop";
 import { mayLeaveOrganization, switchOrganization } from "./switch-organization";
 
@@ -36,7 +36,7 @@ test.each([
     if (!answer) throw new Error("Away");
     return answer;
   });
-  const release = holdPage(() => isTyping);
+  const release = delayLeaving(() => isTyping);
   const moved = mayLeaveOrganization("o1", () => true);
   await vi.advanceTimersByTimeAsync(10_000);
   release();

@@ -1,6 +1,6 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { authClient } from "@/lib/auth/auth-client";
-import { handOver, handOverSession } from "@/lib/data/hand-over";
+import { waitForSaves, waitForSavesAndCalls } from "@/lib/data/save-before-leaving";
 import { forgetListSelections } from "../inspector/list-selection-cookies";
 
 /** The one notice about a change, from its beginning to what became of it. */
@@ -17,7 +17,7 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   if (organizationSwitchPending) return;
   organizationSwitchPending = true;
   try {
-    await handOverSession();
+    await waitForSavesAndCalls();
     const { error } = await authClient.organization.setActive({ organizationId });
     if (error) throw new Error(error.message || "Couldn't change organization. Try again.");
     forgetListSelections();
@@ -44,7 +44,7 @@ export function showSwitchFailure(error: unknown): void {
  */
 export async function mayLeaveOrganization(organizationId: string, isWanted: () => boolean): Promise<boolean> {
   try {
-    await handOver();
+    await waitForSaves();
     return true;
   } catch (reason) {
     while (isWanted()) {

@@ -1,4 +1,4 @@
-import { keepText, keptOf } from "@/lib/data/unsent";
+import { storeDraft, storedDrafts } from "@/lib/data/drafts";
 
 const subjectOf = (conversationId: string) => `text:${conversationId}`;
 
@@ -14,12 +14,12 @@ export interface KeptWords {
 /** Texts and drafts stand on the disk until the backend has them. */
 export const keptWords: KeptWords = {
   keep(conversationId, words) {
-    const { key, set } = keepText(subjectOf(conversationId));
+    const { key, set } = storeDraft(subjectOf(conversationId));
     own.add(key);
     set(words ? { words } : undefined);
   },
   take(conversationId) {
-    const [kept] = keptOf(subjectOf(conversationId));
+    const [kept] = storedDrafts(subjectOf(conversationId));
     if (!kept || own.has(kept.key)) return "";
     return (kept.value as { words: string }).words;
   },

@@ -1,6 +1,6 @@
 import { MessageMedia } from "@velto/sms/records";
 import { useRef, useState } from "react";
-import { holdPage } from "@/lib/data/hand-over";
+import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { useFailureLine } from "@/lib/data/use-failure-line";
 import { UploadRefused } from "@/lib/data/use-file-storage";
 import type { SmsViewer } from "./rows";
@@ -37,7 +37,7 @@ export function useMediaUpload(limits: SmsViewer["limits"]) {
     if (refusal) return;
     isRunning.current = true;
     setIsUploading(true);
-    const release = holdPage(() => true);
+    const release = delayLeaving(() => true);
     try {
       const media: MessageMedia[] = [];
       for (const file of files) media.push(await upload(file));

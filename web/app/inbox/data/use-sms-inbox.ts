@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import type { InboxView } from "@velto/sms/views";
 import { useEffect, useState, useSyncExternalStore } from "react";
-import { holdPage } from "@/lib/data/hand-over";
+import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { onResult } from "@/lib/data/query-client";
 import { keptWords } from "./kept-words";
 import { type SmsViewer, smsRows } from "./rows";
@@ -20,7 +20,7 @@ export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: Sm
     document.addEventListener("visibilitychange", look);
     window.addEventListener("focus", look);
     window.addEventListener("blur", look);
-    const release = holdPage(() => inbox.isBusy);
+    const release = delayLeaving(() => inbox.isBusy);
     // Taken in only once it is drawn, a message would have everything drawn again.
     const ends = [
       onResult(api.sms.get, inbox.receiveRecord),

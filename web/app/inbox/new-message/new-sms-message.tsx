@@ -2,7 +2,7 @@ import type { ConversationDraft } from "@velto/sms/records";
 import { toastManager } from "@velto/ui/components/toast";
 import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useEffectEvent, useLayoutEffect, useState } from "react";
-import { useUnsent } from "@/lib/data/unsent";
+import { useDraft } from "@/lib/data/drafts";
 import { SmsComposer } from "../composer/sms-composer";
 import type { SmsViewer } from "../data/rows";
 import { useSendNewSmsMessage } from "../data/send-new-message";
@@ -39,7 +39,7 @@ const UNTOUCHED: Message = { recipients: [], draft: EMPTY };
 function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
   // A borrower's number is often corrected just because the message couldn't be sent.
   const people = initial.map(({ name, phoneNumber }) => (loanId && name ? `${loanId} ${name}` : phoneNumber));
-  const [kept, setKept] = useUnsent(`message:${people.join()}`, UNTOUCHED);
+  const [kept, setKept] = useDraft(`message:${people.join()}`, UNTOUCHED);
   const [chosen, setChosen] = useState(initial);
   const isFree = initial.length === 0;
   const { draft } = kept;

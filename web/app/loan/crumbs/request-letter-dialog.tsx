@@ -11,7 +11,7 @@ import { useState } from "react";
 import { useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
-import { useUnsent } from "@/lib/data/unsent";
+import { useDraft } from "@/lib/data/drafts";
 
 type PersonId = Id<"loanPeople">;
 
@@ -44,7 +44,7 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
   const closeDialog = useCloseDialog();
   const request = useAction(api.explanationRequests.createForLoanPerson);
   const hasPortal = useFastQuery(api.explanationRequests.hasPortal, {});
-  const [draft, setDraft] = useUnsent<LetterDraft>(`letter:${loanId}`, {
+  const [draft, setDraft] = useDraft<LetterDraft>(`letter:${loanId}`, {
     prompt: "",
     chosen: primaryPersonId ? [primaryPersonId] : [],
   });

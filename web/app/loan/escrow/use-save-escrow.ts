@@ -42,11 +42,11 @@ export function useEscrowInput<Value>(
   const update = useMutation(api.loanEscrow.update).withOptimisticUpdate(showEscrow);
   const saveField = useFieldSaver<{ own: { value: Value } }>(
     subjectOf(loan._id, updateOf(stored)),
-    async ({ own: sent }, sight) => {
+    async ({ own: sent }, base) => {
       if (!sent) return;
       const edit = { loanId: loan._id, scenarioId: scenario?._id, update: updateOf(sent.value) };
-      const before = sight?.fields["own"] as { value: Value };
-      await sendEdit(update, edit, sight && { ...sight, fields: { ...updateOf(before.value) } });
+      const before = base?.fields["own"] as { value: Value };
+      await sendEdit(update, edit, base && { ...base, fields: { ...updateOf(before.value) } });
     },
     { ...FAILURE, retry: true, shown: { own: { value: stored } } },
   );

@@ -9,7 +9,7 @@ import { useState } from "react";
 import { z } from "zod";
 import { useAppForm } from "@/components/form/form-hook";
 import { optimistic } from "@/lib/data/optimistic";
-import { sendEdit, sightOf } from "@/lib/data/send-edit";
+import { sendEdit, baseValuesOf } from "@/lib/data/send-edit";
 import { useNewest } from "@/lib/data/use-newest";
 import type { LoanScenario } from "@/lib/records/loan-file-records";
 import { updateScenarioCaches } from "../terms/scenario-caches";
@@ -49,7 +49,7 @@ export function SimulatedCreditPopover({ scenario, label }: SimulatedCreditPopov
       creditModelSelection: { model: "classicFico" as const, source: "manual" as const },
     };
     const edit = { scenarioId: scenario._id, update: { qualification } };
-    follow(sendEdit(save, edit, sightOf(scenario, edit)), () => {
+    follow(sendEdit(save, edit, baseValuesOf(scenario, edit)), () => {
       setRefused(value);
       setOpen(true);
     });

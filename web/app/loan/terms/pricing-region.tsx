@@ -18,7 +18,7 @@ import { useState } from "react";
 import { SettingsCatalogLogo } from "@/components/settings/settings-catalog";
 import { optimistic } from "@/lib/data/optimistic";
 import { useQuery } from "@/lib/data/queries";
-import { sendEdit, sightOf } from "@/lib/data/send-edit";
+import { sendEdit, baseValuesOf } from "@/lib/data/send-edit";
 import { threeDecimals } from "../summary/metrics";
 import type { ProductOption } from "../summary/product-combobox";
 import { ChoiceControl, ControlGrid, DOLLARS, NumberControl } from "./controls";
@@ -58,7 +58,7 @@ export function PricingRegion({ terms, loanKey, products }: PricingRegionProps) 
       update: { collectedPointsPercent: Math.max(0, costPoints), noteRatePercent: ratePercent },
     };
     const shown = { ...scenario.pricing, noteRatePercent: scenario.interestRate };
-    void terms.follow("pricing", sendEdit(updatePricing, edit, sightOf(shown, edit)), "rate");
+    void terms.follow("pricing", sendEdit(updatePricing, edit, baseValuesOf(shown, edit)), "rate");
   };
   /** An emptied amount is no amount: the stored one comes back. */
   const saveAmount = (field: "collectedPoints" | "lenderCredit") => (amount: number | null) => {

@@ -13,7 +13,7 @@ import { Figure } from "@/components/figure";
 import { LocalInput } from "@/components/inputs/local-input";
 import { optimistic } from "@/lib/data/optimistic";
 import { cachedResult } from "@/lib/data/query-client";
-import { sendEdit, sightOf } from "@/lib/data/send-edit";
+import { sendEdit, baseValuesOf } from "@/lib/data/send-edit";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
 import { Link } from "@/lib/navigation/link";
@@ -183,7 +183,7 @@ function useScenarioActions(scenario: LoanScenario, loanKey: string) {
     activate: () => {
       setFault(undefined);
       const active = { activeScenarioId: cachedResult(api.loans.getWithRelations, { loanKey })?.activeScenarioId };
-      sendEdit(activateScenario, { scenarioId }, sightOf(active, active)).catch((error) =>
+      sendEdit(activateScenario, { scenarioId }, baseValuesOf(active, active)).catch((error) =>
         setFault(failureSentence(error, "Couldn’t activate this scenario. Try again.")),
       );
     },

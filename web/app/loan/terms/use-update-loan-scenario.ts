@@ -2,7 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { dollarsToCents } from "@velto/utils/money";
 import { useMutation } from "convex/react";
 import { optimistic } from "@/lib/data/optimistic";
-import { sendEdit, sightOf } from "@/lib/data/send-edit";
+import { sendEdit, baseValuesOf } from "@/lib/data/send-edit";
 import type { LoanScenario } from "@/lib/records/loan-file-records";
 import { type PricingUpdate, updatePricingInputCaches, updateScenarioCaches } from "./scenario-caches";
 import { type ScenarioFormInput, scenarioFormPatch } from "./scenario-form";
@@ -24,9 +24,9 @@ export function useUpdateLoanScenario(scenarios: readonly LoanScenario[]) {
     const pricing = pricingPatch(update);
     await Promise.all([
       Object.keys(terms).length > 0 &&
-        sendEdit(updateTerms, { scenarioId: id, update: terms }, sightOf(scenario, terms)),
+        sendEdit(updateTerms, { scenarioId: id, update: terms }, baseValuesOf(scenario, terms)),
       Object.keys(pricing).length > 0 &&
-        sendEdit(updatePricing, { scenarioId: id, update: pricing }, sightOf(scenario.pricing ?? {}, pricing)),
+        sendEdit(updatePricing, { scenarioId: id, update: pricing }, baseValuesOf(scenario.pricing ?? {}, pricing)),
     ]);
   };
   return { updateLoanSetup };

@@ -13,7 +13,7 @@ export function OwnNotes({ meeting: { _id: id, notes = "" } }: { meeting: Meetin
   const write = useMutation(api.calendarEvents.saveNotes);
   const save = useFieldSaver<{ notes: string }>(
     id,
-    ({ notes: text = "" }, sight) => sendEdit(write, { id, notes: text }, sight),
+    ({ notes: text = "" }, base) => sendEdit(write, { id, notes: text }, base),
     { title: "Couldn't Save Your Notes", advice: "Try again.", shown: { notes } },
   );
   const { text, change, focusProps } = useOwnText(notes);

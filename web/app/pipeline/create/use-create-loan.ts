@@ -4,7 +4,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useMutation } from "convex/react";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
-import { keepChange } from "@/lib/data/kept-changes";
+import { addToOutbox } from "@/lib/data/outbox";
 import { optimistic } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
 import { showFailure } from "@/lib/data/show-failure";
@@ -70,7 +70,7 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
     const now = Date.now();
     const loan = newLoan(draft);
     const told = { title: "Unable to Create Loan", advice: "Please try again." };
-    const answered = keepChange(api.loans.create, loan, told.title);
+    const answered = addToOutbox(api.loans.create, loan, told.title);
     const failure = `create-loan-failure ${draft.borrower.email.toLowerCase()}`;
     const creating = create.withOptimisticUpdate(
       optimistic((store, args: NewLoan) => {

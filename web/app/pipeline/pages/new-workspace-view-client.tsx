@@ -29,7 +29,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { loanPreviewScope, newLoanViewSearchParams } from "@/app/pipeline/views/new-view-params";
 import { getActiveLoanFilters } from "@/app/pipeline/list/search-params";
 import { useRouter } from "@/lib/navigation/router-context";
-import { useUnsent } from "@/lib/data/unsent";
+import { useDraft } from "@/lib/data/drafts";
 import { useRights } from "@/lib/rights/use-rights";
 
 interface NamedView {
@@ -52,7 +52,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
   const scope = loanPreviewScope(saveTo);
   const table = useLoanFilterTable(undefined, source);
 
-  const [{ icon, name, description }, setView] = useUnsent<NamedView>("view", UNNAMED);
+  const [{ icon, name, description }, setView] = useDraft<NamedView>("view", UNNAMED);
   const change = (changed: Partial<NamedView>) => setView((view) => ({ ...view, ...changed }));
   const [error, setError] = useState<string>();
   const create = useCreateLoanView();

@@ -17,7 +17,7 @@ const show = optimistic<{ id: string; update: Texts }>(showSequenceTexts);
 
 function useSaveText(id: string, title: string, shown: Texts) {
   const update = useMutation(api.outboundSequences.update).withOptimisticUpdate(show);
-  return useFieldSaver<Texts>(id, (changed, sight) => sendEdit(update, { id, update: changed }, sight), {
+  return useFieldSaver<Texts>(id, (changed, base) => sendEdit(update, { id, update: changed }, base), {
     title,
     shown,
   });

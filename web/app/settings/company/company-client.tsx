@@ -38,7 +38,7 @@ export function CompanyInfoPageClient() {
   const contact = { displayName, domain, supportPhoneNumber, supportEmail, brandColor };
   const saveContact = useFieldSaver<typeof contact>(
     `contact of ${company._id}`,
-    (changed, sight) => saveMarketing(changed, { sight }),
+    (changed, base) => saveMarketing(changed, { base }),
     { ...FAILURE, shown: contact },
   );
   const { name, nmlsNumber = "", address } = company;

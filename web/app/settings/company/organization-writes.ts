@@ -5,7 +5,7 @@ import { useRef } from "react";
 import { optimistic } from "@/lib/data/optimistic";
 import { cachedResult } from "@/lib/data/query-client";
 import type { SaveFields } from "@/lib/data/create-field-saver";
-import { sendEdit, type Sight } from "@/lib/data/send-edit";
+import { sendEdit, type BaseValues } from "@/lib/data/send-edit";
 import { type OrganizationUpdate, showOrganization } from "./show-organization";
 
 type MarketingUpdate = FunctionArgs<typeof api.marketingSettings.update>;
@@ -28,8 +28,8 @@ export function useSaveCompany(): SaveFields<CompanyFields> {
       ...(Object.keys(address).length > 0 && { address: { ...NO_ADDRESS, ...shown, ...address } }),
     };
   };
-  return (fields, sight) =>
-    sendEdit(update, { update: updateOf(fields) }, sight && { ...sight, fields: updateOf(sight.fields) });
+  return (fields, base) =>
+    sendEdit(update, { update: updateOf(fields) }, base && { ...base, fields: updateOf(base.fields) });
 }
 
 /** What a logo's file looks like until the stored one has an address. */
@@ -41,7 +41,7 @@ interface Preview {
 /** Saves marketing settings, and makes their record for a company that has none. */
 export function useSaveMarketingSettings(): (
   change: MarketingUpdate["update"],
-  options?: { preview?: Preview; sight?: Sight },
+  options?: { preview?: Preview; base?: BaseValues },
 ) => Promise<unknown> {
   const create = useMutation(api.marketingSettings.create);
   const update = useMutation(api.marketingSettings.update);
@@ -64,13 +64,13 @@ export function useSaveMarketingSettings(): (
     }
   };
 
-  return async (change, { preview, sight } = {}) => {
+  return async (change, { preview, base } = {}) => {
     const id = await recordId();
     const show = optimistic<MarketingUpdate>((store, args) => {
       const shown = store.getQuery(api.marketingSettings.getMine, {});
       if (shown?._id === args.id) store.setQuery(api.marketingSettings.getMine, {}, { ...shown, ...args.update });
       if (preview && store.getQuery(preview.query, {}) !== undefined) store.setQuery(preview.query, {}, preview.url);
     });
-    return sendEdit(update.withOptimisticUpdate(show), { id, update: change }, sight);
+    return sendEdit(update.withOptimisticUpdate(show), { id, update: change }, base);
   };
 }

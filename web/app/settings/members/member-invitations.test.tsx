@@ -5,7 +5,7 @@ import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { GlobalDialog } from "@/app/frame/dialogs/global-dialog";
 import { convex } from "@/lib/data/backend-client";
-import { handOverBeforeLeaving } from "@/lib/data/hand-over";
+import { saveBeforeLeaving } from "@/lib/data/save-before-leaving";
 import { desktop } from "@/lib/desktop";
 import { answer } from "@/testing/answer";
 import { SignedIn } from "@/testing/signed-in";
@@ -30,7 +30,7 @@ test("invitations go out without their page, and those that fail are told of all
     </ToastProvider>
   );
   const { rerender } = await render(screen(true));
-  const stop = handOverBeforeLeaving();
+  const stop = saveBeforeLeaving();
   const isHeldBack = () => !window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
 
   await userEvent.click(page.getByRole("button", { name: "Invite Users" }));

@@ -8,7 +8,7 @@ import { type ReactNode, useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { authClient } from "@/lib/auth/auth-client";
-import { holdPage } from "@/lib/data/hand-over";
+import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { useQuery } from "@/lib/data/queries";
 import { dynamic } from "@/lib/navigation/dynamic";
 import { type InvitationRole, roles } from "./invitation-roles";
@@ -101,7 +101,7 @@ function OrganizationInvitations({ organizationId, children }: { organizationId:
     ]);
     globalDialog.close();
     // Closed in between, the window would leave the rest uninvited.
-    const release = holdPage(() => true);
+    const release = delayLeaving(() => true);
     const refused: string[] = [];
     for (const email of emails) {
       const outcome = await invite(organizationId, email, batch);

@@ -27,8 +27,8 @@ export function ProfilePageClient() {
   const update = useMutation(api.userProfiles.update).withOptimisticUpdate(showProfile);
   const saveField = useFieldSaver<Profile>(
     "profile",
-    async (changed, sight) => {
-      await sendEdit(update, changed, sight);
+    async (changed, base) => {
+      await sendEdit(update, changed, base);
       if (changed.fullName !== undefined) void session.refetch();
     },
     { title: "Couldn't Save Profile", advice: "Try changing the field again.", shown: profile },

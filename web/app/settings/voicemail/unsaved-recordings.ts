@@ -1,7 +1,7 @@
 import type { Id } from "@velto/backend/convex/_generated/dataModel";
 import { toastManager } from "@velto/ui/components/toast";
 import { useEffect, useSyncExternalStore } from "react";
-import { holdPage } from "@/lib/data/hand-over";
+import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { useRouter } from "@/lib/navigation/router-context";
 import { messageOf, useVoicemailUpload, type VoicemailRecording } from "./use-voicemail-upload";
 
@@ -25,7 +25,7 @@ let release: (() => void) | undefined;
 function set(next: readonly UnsavedRecording[]): void {
   recordings = next;
   // One that has failed was told of, and must keep nobody from signing out.
-  if (next.some(({ status }) => status === "saving")) release ??= holdPage(() => true);
+  if (next.some(({ status }) => status === "saving")) release ??= delayLeaving(() => true);
   else {
     release?.();
     release = undefined;

@@ -13,7 +13,7 @@ type Run = Doc<"onboardingRuns">;
 const LONGEST_STEP = 60_000;
 
 /** Asks the members or begins the next step, whichever the run needs. */
-export async function goOn(ctx: MutationCtx, runId: Id<"onboardingRuns">): Promise<void> {
+export async function continueOnboarding(ctx: MutationCtx, runId: Id<"onboardingRuns">): Promise<void> {
   const run = await ctx.db.get(runId);
   if (!run) return;
   const next = nextOf(run);
@@ -90,7 +90,7 @@ export async function startRun(
     business,
   });
   await ctx.db.patch(config._id, { workflowId });
-  await goOn(ctx, runId);
+  await continueOnboarding(ctx, runId);
 }
 
 export const EMPTY_BUSINESS: BusinessDetails = {

@@ -56,7 +56,7 @@ async function letters(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<O
 }
 
 /** A letter counts as received while a document says that it is the one. */
-export async function followLetter(
+export async function updateLetterDocument(
   ctx: MutationCtx,
   before: LoanDocument["linkedEntity"],
   after: LoanDocument["linkedEntity"],

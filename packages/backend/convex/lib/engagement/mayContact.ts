@@ -2,7 +2,7 @@ import { timeZonesOf, timeZonesOfPhone } from "@velto/definitions/time-zones";
 import { type Hours, nextClosing, nextOpening, USUAL_HOURS } from "@velto/sequences/contact-hours";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { heardBy } from "../absence";
+import { missedTextsReadBy } from "../absence";
 import type { Caller } from "../caller";
 import { canOpenLoan } from "../loan/loanAccess";
 import { borrowersOf } from "../sequences/loanFacts";
@@ -54,7 +54,7 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
   if (reason) return { kind: "never", reason };
   if (loan.state === "paused" && askedAt === undefined) return { kind: "paused" };
   // What they have just said may be a refusal.
-  const understoodAt = Math.max(primary ? await understoodBy(ctx, primary) : 0, await heardBy(ctx));
+  const understoodAt = Math.max(primary ? await understoodBy(ctx, primary) : 0, await missedTextsReadBy(ctx));
   if (understoodAt > now) return { kind: "asleep", until: understoodAt };
   const hours = hoursOf(contact, now);
   if (!hours) return { kind: "yes", until: Infinity };

@@ -10,7 +10,7 @@ import { peopleAt, wayOf } from "../loan/loanPeople";
 import { visibleTo } from "../loan/visiblePeople";
 import { endRefusedRuns } from "../sequences/answers";
 import { borrowersOf } from "../sequences/loanFacts";
-import { type Refusal, refusalsAt, refusalsOf, refuse, welcome } from "./refusals";
+import { type Refusal, refusalsAt, refusalsOf, addRefusals, removeRefusals } from "./refusals";
 
 type CallerCtx<Ctx = QueryCtx> = Ctx & { caller: Caller };
 
@@ -83,10 +83,11 @@ export async function changePermissions(
   const blocked = binding.find(({ what, isBlocked }) => what === "texts" && isBlocked && change.texts);
   if (blocked)
     fail(`Only "START" from ${written(blocked.way)} opens texts again: the telephone company blocks them, too.`);
-  await welcome(ctx, binding, { ...wish, way: first, what: changed(true) });
+  await removeRefusals(ctx, binding, { ...wish, way: first, what: changed(true) });
   const refused = changed(false);
   const address = ways.find((way) => way.includes("@")) ?? first;
-  for (const what of refused) await refuse(ctx, { ...wish, way: what === "letters" ? address : first, what: [what] });
+  for (const what of refused)
+    await addRefusals(ctx, { ...wish, way: what === "letters" ? address : first, what: [what] });
   if (refused.length === 0) return;
   const loanIds = (await peopleAt(ctx, orgId, first)).map((one): Id<"newLoans"> => one.loanId);
   await endRefusedRuns(ctx, loanIds);

@@ -147,7 +147,7 @@ async function writeIntoLogs(
 }
 
 /** Keeps what somebody doesn't want any more, and tells their loans. */
-export async function refuse(
+export async function addRefusals(
   ctx: MutationCtx,
   wish: Wish & Pick<Partial<Refusal>, "isStranger" | "isBlocked">,
 ): Promise<void> {
@@ -172,7 +172,7 @@ export async function refuse(
 }
 
 /** Somebody wants to hear from us again. Tells whether they had refused it. */
-export async function welcome(ctx: MutationCtx, refusals: readonly Refusal[], wish: Wish): Promise<boolean> {
+export async function removeRefusals(ctx: MutationCtx, refusals: readonly Refusal[], wish: Wish): Promise<boolean> {
   const open = refusals.filter(({ what }) => wish.what.includes(what));
   for (const { _id } of open) await ctx.db.delete(_id);
   const what = open.map((one) => one.what);

@@ -9,7 +9,7 @@ import { canOpenLoan } from "./loanAccess";
 import { takeLoanNumber } from "./loanNumbers";
 import { insertPerson, type NewPerson } from "./loanPeople";
 import { located } from "./place";
-import { followAddress } from "./propertyTaxes";
+import { updatePropertyTaxes } from "./propertyTaxes";
 import type { NewRow } from "../rows";
 import { type LoanPatch, newLoanRow } from "./loanCopies";
 
@@ -105,7 +105,7 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
   });
   // What the file says of its taxes is better known than the records.
   const isTaxKnown = typeof standing.housingCosts?.annualPropertyTaxAmountCents === "number";
-  if (!isTaxKnown) await followAddress(ctx, rows, property);
+  if (!isTaxKnown) await updatePropertyTaxes(ctx, rows, property);
   if (!input.tellNobody) await announceLead(ctx, rows, key, input, property.state);
   return { ...rows, identifier: formatLoanKey(key) };
 }

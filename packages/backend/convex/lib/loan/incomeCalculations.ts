@@ -61,7 +61,7 @@ export async function renewIncomes(ctx: MutationCtx, loan: Doc<"newLoans">, empl
 }
 
 /** Around a write that may bring the loan another program: its rules count the same pay otherwise. */
-export async function followProgram(
+export async function renewIncomesAfter(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   write: () => Promise<unknown>,

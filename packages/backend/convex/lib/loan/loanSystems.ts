@@ -74,7 +74,7 @@ export async function startExport(
   await ctx.db.patch(loan._id, { ariveExport: "running", ariveExportId: request.requestId, exportedTo: system });
   await ctx.scheduler.runAfter(delay, internal.loanExportRuns.run, request);
   // A restart in the middle swallows the answer.
-  await ctx.scheduler.runAfter(LONGEST_EXPORT, internal.zapierSubscriptions.settle, request);
+  await ctx.scheduler.runAfter(LONGEST_EXPORT, internal.zapierSubscriptions.storeResult, request);
 }
 
 /** Long enough for whoever is still typing. */

@@ -8,14 +8,18 @@ import type { MutationCtx } from "../../_generated/server";
 type Usage = Doc<"loanProperties">["usageType"];
 type Occupancy = Pick<Doc<"loanScenarios">, "proposedPropertyUsageType">;
 
-export async function followHome(ctx: MutationCtx, { activeScenarioId }: Doc<"newLoans">, usage: Usage): Promise<void> {
+export async function updateScenarioOccupancy(
+  ctx: MutationCtx,
+  { activeScenarioId }: Doc<"newLoans">,
+  usage: Usage,
+): Promise<void> {
   const scenario = activeScenarioId && (await ctx.db.get(activeScenarioId));
   const occupancy = occupancyFor(usage);
   if (scenario && scenario.proposedPropertyUsageType?.value !== occupancy?.value)
     await ctx.db.patch(scenario._id, { proposedPropertyUsageType: occupancy, updatedAt: Date.now() });
 }
 
-export async function followScenario(
+export async function updateHomeUsage(
   ctx: MutationCtx,
   { subjectPropertyId }: Doc<"newLoans">,
   { proposedPropertyUsageType: occupancy }: Occupancy,

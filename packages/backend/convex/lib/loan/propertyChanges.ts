@@ -10,10 +10,10 @@ import type { MutationCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import { storedDollars } from "./dollars";
 import { saveHousingCosts } from "./housingCosts";
-import { followHome } from "./occupancy";
+import { updateScenarioOccupancy } from "./occupancy";
 import { classificationFor, type PropertyEdit } from "./properties";
 import { located } from "./place";
-import { followAddress } from "./propertyTaxes";
+import { updatePropertyTaxes } from "./propertyTaxes";
 
 export const AMOUNTS = [
   "estimatedValue",
@@ -74,13 +74,13 @@ export async function changeProperty(
   await ctx.db.replace(property._id, { ...next, updatedAt: Date.now() });
 
   if (!isSubject) return;
-  if (edit.usageType !== undefined) await followHome(ctx, loan, next.usageType);
+  if (edit.usageType !== undefined) await updateScenarioOccupancy(ctx, loan, next.usageType);
   const research = loan.propertyTaxAutomation;
   if (hasMoved && research?.status === "pending")
     await ctx.db.patch(loan._id, {
       propertyTaxAutomation: { ...research, status: "cancelled", completedAt: Date.now() },
     });
-  if (hasMoved) await followAddress(ctx, loan, next);
+  if (hasMoved) await updatePropertyTaxes(ctx, loan, next);
   if (annualPropertyTaxes === undefined && annualHoi === undefined) return;
   await saveHousingCosts(ctx, loan, costsOfProperty({ annualPropertyTaxes, annualHoi }));
 }

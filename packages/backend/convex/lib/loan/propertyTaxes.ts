@@ -22,7 +22,7 @@ export const taxesOf = (costs: Doc<"newLoans">["housingCosts"]): string =>
   JSON.stringify([costs?.annualPropertyTaxAmountCents ?? null, costs?.propertyTaxInstallments ?? []]);
 
 /** The subject property has a new address: its taxes follow, where the organisation wants that. */
-export async function followAddress(
+export async function updatePropertyTaxes(
   ctx: MutationCtx,
   { _id: loanId, orgId, housingCosts }: Pick<Doc<"newLoans">, "_id" | "orgId" | "housingCosts">,
   property: Address,

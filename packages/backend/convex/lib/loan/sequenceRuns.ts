@@ -114,7 +114,7 @@ export async function endRun(
 }
 
 /** What became of a text or a letter, where a sequence has sent it. */
-export async function settleSent(
+export async function finishSentStep(
   ctx: MutationCtx,
   sent: { messageId: Id<"smsMessages"> } | { letterId: Id<"emailMessages"> },
   error?: string,
@@ -125,11 +125,11 @@ export async function settleSent(
       ? stepRuns.withIndex("by_messageId", (q) => q.eq("messageId", sent.messageId))
       : stepRuns.withIndex("by_letterId", (q) => q.eq("letterId", sent.letterId))
   ).first();
-  if (stepRun) await settleStep(ctx, stepRun._id, error === undefined ? { acceptedAt: Date.now() } : { error });
+  if (stepRun) await finishStep(ctx, stepRun._id, error === undefined ? { acceptedAt: Date.now() } : { error });
 }
 
 /** The company took a text and couldn't hand it out: many a number that borrowers name belongs to a telephone on the wall. */
-export async function settleLost(ctx: MutationCtx, messageId: Id<"smsMessages">): Promise<void> {
+export async function failLostStep(ctx: MutationCtx, messageId: Id<"smsMessages">): Promise<void> {
   const stepRun = await ctx.db
     .query("outboundSequenceStepRuns")
     .withIndex("by_messageId", (q) => q.eq("messageId", messageId))
@@ -151,7 +151,7 @@ export const UNCALLED = "Nobody called within three days.";
 export const MAY_HAVE_LEFT = "It may have reached them already.";
 
 /** A step has come to its end, and with the last one its run. */
-export async function settleStep(
+export async function finishStep(
   ctx: MutationCtx,
   stepRunId: Id<"outboundSequenceStepRuns">,
   outcome: { error: string } | { acceptedAt?: number },

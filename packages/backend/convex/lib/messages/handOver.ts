@@ -3,7 +3,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { messagesPartner } from "../../partners/messages";
-import { settleLost, settleSent } from "../loan/sequenceRuns";
+import { failLostStep, finishSentStep } from "../loan/sequenceRuns";
 import { askInsteadOf } from "../sequences/answers";
 import { isRecipient, participantsOf } from "./conversations";
 
@@ -133,7 +133,7 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
   const recorded = (await ctx.db.get(message._id))!;
   if (recorded.submissionState !== message.submissionState) await tellSequence(ctx, recorded);
   if (recorded.deliveryStatus === "undelivered") {
-    await settleLost(ctx, recorded._id);
+    await failLostStep(ctx, recorded._id);
     await askInsteadOf(ctx, recorded);
   }
   return recorded;
@@ -142,8 +142,8 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
 /** A sequence that sent the text learns whether it was taken. */
 async function tellSequence(ctx: MutationCtx, message: Message): Promise<void> {
   const { _id, submissionState, submitError } = message;
-  if (submissionState === "accepted") await settleSent(ctx, { messageId: _id });
+  if (submissionState === "accepted") await finishSentStep(ctx, { messageId: _id });
   if (submissionState !== "failed") return;
-  await settleSent(ctx, { messageId: _id }, submitError || "The message wasn't sent.");
+  await finishSentStep(ctx, { messageId: _id }, submitError || "The message wasn't sent.");
   await askInsteadOf(ctx, message, submitError);
 }

@@ -3,7 +3,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { arrivalAt } from "../calls/parties";
-import { hear } from "../engagement/hear";
+import { handleReply } from "../engagement/replies";
 import { recordActivity } from "../loan/activity";
 import { personWith } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
@@ -101,7 +101,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   const loan = arrival.loan ?? (conversation.loanId && (await ctx.db.get(conversation.loanId)));
   if (loan) await writeIntoLog(ctx, loan, message, sender);
   const heard = { orgId, from, toId: owner._id, medium: "sms", text: words || "Sent a file." } as const;
-  await hear(ctx, { ...heard, loan, beforeId: before?._id });
+  await handleReply(ctx, { ...heard, loan, beforeId: before?._id });
 }
 
 const LATE = "It couldn't be fetched yet.";

@@ -17,7 +17,7 @@ const STATES: Record<string, "send" | "delivered" | "read" | "undelivered" | und
   failed: "undelivered",
 };
 
-export async function followText(ctx: ActionCtx, fields: Fields): Promise<void> {
+export async function onTextStatus(ctx: ActionCtx, fields: Fields): Promise<void> {
   const { messageId = "", participantId = "", MessageStatus = "", MessageSid: externalId, ErrorCode } = fields;
   const status = STATES[MessageStatus];
   const told = { messageId, participantId, externalId, reason: textRefusal(ErrorCode) };
@@ -41,7 +41,7 @@ async function fetchMedia(ctx: ActionCtx, { url, filename }: MissingFile, longes
 }
 
 /** The words of a text never wait for long for its files, which the company may not have ready yet. */
-export async function takeText(ctx: ActionCtx, fields: Fields): Promise<string> {
+export async function onTextArrived(ctx: ActionCtx, fields: Fields): Promise<string> {
   const { From: from = "", To: to = "", Body: body, MessageSid: externalId = "", NumMedia = "0" } = fields;
   const places = Array.from({ length: Math.min(Number(NumMedia) || 0, 10) }, (_, place) => place);
   const named = places.map((place) => ({ url: fields[`MediaUrl${place}`] ?? "", filename: `Attachment ${place + 1}` }));

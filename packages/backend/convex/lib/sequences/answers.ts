@@ -124,7 +124,7 @@ type Reply = Omit<Doc<"unreadReplies">, "_id" | "_creationTime">;
  * A borrower has answered, and it is known what that means. The agent may write back once to what is harmless, and the
  * sequence goes on. All else is up to the officer, and whatever writes to them waits.
  */
-export async function followReply(
+export async function updateRunsAfterReply(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   reply: Reply,

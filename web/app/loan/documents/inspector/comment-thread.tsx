@@ -9,7 +9,7 @@ import { useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { ReviewThreadItem } from "../records";
 import { useMemberNames } from "@/lib/names/use-member-names";
-import { useUnsent, withoutSent } from "@/lib/data/unsent";
+import { useDraft, withoutSent } from "@/lib/data/drafts";
 import type { Review } from "./use-review";
 
 type Comment = ReviewThreadItem["comments"][number];
@@ -24,7 +24,7 @@ export function CommentThread({
   const threadId = thread._id;
   const args = { ...review.route, threadId };
   const isResolved = thread.status === "resolved";
-  const [reply, setReply] = useUnsent(`reply:${threadId}`, "");
+  const [reply, setReply] = useDraft(`reply:${threadId}`, "");
   const sendReply = useMutation(api.documentReviewThreads.reply);
   const setResolved = useMutation(api.documentReviewThreads.setResolved);
   const field = useRef<HTMLTextAreaElement>(null);
@@ -79,7 +79,7 @@ function ThreadComment({ comment, threadId, review }: { comment: Comment; thread
   const { eventId, authorId, authorName, body, canEdit } = comment;
   const nameOf = useMemberNames();
   const [isEditing, setIsEditing] = useState(false);
-  const [text, setText] = useUnsent(`edit:${eventId}`, "");
+  const [text, setText] = useDraft(`edit:${eventId}`, "");
   const edit = useMutation(api.documentReviewThreads.editComment);
   const row = useRef<HTMLDivElement>(null);
   const begin = () => {

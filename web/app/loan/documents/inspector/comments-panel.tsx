@@ -7,7 +7,7 @@ import { cn } from "@velto/ui/lib/cn";
 import { isFocusLost } from "@velto/ui/lib/keep-focus";
 import { useMutation } from "convex/react";
 import { useEffect, useRef } from "react";
-import { useUnsent, withoutSent } from "@/lib/data/unsent";
+import { useDraft, withoutSent } from "@/lib/data/drafts";
 import type { ReviewThreadItem } from "../records";
 import { CommentThread } from "./comment-thread";
 import type { Review } from "./use-review";
@@ -86,7 +86,7 @@ function NewComment({
     if (isFocusLost() || form.current?.contains(document.activeElement)) onLeave();
     review.endPicking();
   };
-  const [text, setText] = useUnsent(`comment:${entryId}`, "");
+  const [text, setText] = useDraft(`comment:${entryId}`, "");
   const create = useMutation(api.documentReviewThreads.create);
   const field = useRef<HTMLTextAreaElement>(null);
   // The press on the page took the focus.

@@ -1,7 +1,7 @@
 import type { PdfAnnotationObject } from "@embedpdf/models";
 import { type AnnotationEvent, type AnnotationScope, useAnnotationCapability } from "@embedpdf/plugin-annotation/react";
 import { useEffect } from "react";
-import { keepDrawn, readDrawn } from "@/lib/data/unsent";
+import { keepDrawn, readDrawn } from "@/lib/data/drafts";
 import { entryOf } from "./kit-names";
 
 interface Mark {

@@ -6,7 +6,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useMutation } from "convex/react";
 import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useRef, useState } from "react";
-import { holdPage } from "@/lib/data/hand-over";
+import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { failureSentence } from "@/lib/data/readable-error";
 import { useFailureLine } from "@/lib/data/use-failure-line";
 import { UploadRefused, useFileStorage } from "@/lib/data/use-file-storage";
@@ -42,7 +42,7 @@ export function useStartImport(reader: LeadFileReader, onStarted: (csvImportId: 
   const start = async ({ mapping, campaign, readyCount, ...order }: ImportOrder): Promise<void> => {
     if (isRunning.current) return;
     isRunning.current = true;
-    const release = holdPage(() => true);
+    const release = delayLeaving(() => true);
     setIsStarting(true);
     setError(null);
     try {

@@ -9,7 +9,7 @@ const SHORTEST = 30_000;
  * A copy of the data that is brought back comes without the platform's planned jobs. So each that waits stands in a row as
  * well. The job takes its row with it, and a regular one takes up those whose job is gone.
  */
-export function lastingJobs(ctx: MutationCtx): MutationCtx {
+export function withDurableJobs(ctx: MutationCtx): MutationCtx {
   const { db, scheduler } = ctx;
   const runAt: Scheduler["runAt"] = async (time, job, ...args) => {
     const dueAt = Number(time);

@@ -9,7 +9,7 @@ const LOOK_EVERY = 20;
 const holds = new Set<() => boolean>();
 
 /** For work that goes to the backend in several requests: while `isBusy` says so, the page isn't done. */
-export function holdPage(isBusy: () => boolean): () => void {
+export function delayLeaving(isBusy: () => boolean): () => void {
   holds.add(isBusy);
   return () => void holds.delete(isBusy);
 }
@@ -22,7 +22,7 @@ function leaveField(): void {
 }
 
 /** Before the window or the session goes: completes when what was typed last is stored, and fails when it can't be. */
-export async function handOver(): Promise<void> {
+export async function waitForSaves(): Promise<void> {
   leaveField();
   const end = performance.now() + LONGEST;
   do await new Promise((later) => setTimeout(later, LOOK_EVERY));
@@ -40,13 +40,13 @@ export function holdSession(): () => void {
 }
 
 /** The same before the member leaves their session, or their organisation. */
-export async function handOverSession(): Promise<void> {
+export async function waitForSavesAndCalls(): Promise<void> {
   if (sessionHolds > 0) throw new Error("You're on a call, and it would end.");
-  await handOver();
+  await waitForSaves();
 }
 
 /** The desktop program asks for the last words before it closes the page, and also before a reload that they hold back. */
-export function handOverBeforeLeaving(): () => void {
+export function saveBeforeLeaving(): () => void {
   const holdBack = (event: BeforeUnloadEvent) => {
     leaveField();
     if (isBusy() || hasFilledDialog()) event.preventDefault();
@@ -54,7 +54,7 @@ export function handOverBeforeLeaving(): () => void {
   window.addEventListener("beforeunload", holdBack);
   const stop = desktop.onLeaving(() => {
     noteLeaving();
-    return handOver();
+    return waitForSaves();
   });
   return () => {
     // The page may hear of its session's end before its window is closed.

@@ -2,20 +2,20 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { titleWords } from "@velto/utils/title";
 import { type FunctionReference, getFunctionName, makeFunctionReference } from "convex/server";
-import { type Answered, convex, keepChanges } from "./backend-client";
+import { type Answered, convex, setOutbox } from "./backend-client";
 import { enteredWords, SECRET } from "./entered-words";
 import { cachedResult } from "./query-client";
-import { changeOf, sendEdit, type Sight } from "./send-edit";
+import { changeOf, sendEdit, type BaseValues } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 import { isSessionEnded } from "./readable-error";
-import { keptOf, keepText } from "./unsent";
+import { storedDrafts, storeDraft } from "./drafts";
 
 // A change without an answer stands on the disk beside unsent texts: the program may end before the line is back.
 
-interface KeptChange {
+interface OutboxEntry {
   /** The function's name. */
   write: string;
-  args: Record<string, unknown> & { seen?: { fields: Sight["fields"] } };
+  args: Record<string, unknown> & { seen?: { fields: BaseValues["fields"] } };
   /** It has never left this page, so that nothing is done twice by sending it, whatever it does. */
   isUnsent: boolean;
   /** It held a number or password that no disk may show. */
@@ -31,7 +31,7 @@ let count = 0;
 const isConnected = () => convex.connectionState().isWebSocketConnected;
 
 /** Keeps a change until it is answered. Gives the way to say so, with the failure where it was one. */
-export function keepChange(write: FunctionReference<"mutation">, args: object, title?: string): Answered {
+export function addToOutbox(write: FunctionReference<"mutation">, args: object, title?: string): Answered {
   // An order is placed now or not at all.
   if ("placedAt" in args || !cachedResult(api.organizationMemberships.getSelf, {})) return () => {};
   let hasSecret = false;
@@ -40,11 +40,11 @@ export function keepChange(write: FunctionReference<"mutation">, args: object, t
     hasSecret ||= Boolean(value);
     return undefined;
   });
-  const change = { write: getFunctionName(write), args: JSON.parse(kept) as KeptChange["args"], hasSecret, title };
+  const change = { write: getFunctionName(write), args: JSON.parse(kept) as OutboxEntry["args"], hasSecret, title };
   // In the order in which they were made.
   count += 1;
-  const { key, set } = keepText(`${SUBJECT}${Date.now()}.${String(count).padStart(6, "0")}`);
-  const keep = (isUnsent: boolean) => set({ ...change, isUnsent } satisfies KeptChange);
+  const { key, set } = storeDraft(`${SUBJECT}${Date.now()}.${String(count).padStart(6, "0")}`);
+  const keep = (isUnsent: boolean) => set({ ...change, isUnsent } satisfies OutboxEntry);
   own.set(key, keep);
   keep(!isConnected());
   return (failure) => {
@@ -56,12 +56,12 @@ export function keepChange(write: FunctionReference<"mutation">, args: object, t
 }
 
 /** Edits that say what their writer saw can be sent twice. Of other changes only those are kept that a screen asks for. */
-keepChanges((write, args) => ("seen" in args ? keepChange(write, args) : () => {}));
+setOutbox((write, args) => ("seen" in args ? addToOutbox(write, args) : () => {}));
 
 /** Sends what waited for the line when the program ended, as the late edits that they are. */
-export function sendKeptChanges(): () => void {
-  const late = keptOf(SUBJECT).flatMap(({ key, value, forget }) =>
-    own.has(key) ? [] : [{ change: value as KeptChange, forget, field: fieldOf(value as KeptChange) }],
+export function sendOutbox(): () => void {
+  const late = storedDrafts(SUBJECT).flatMap(({ key, value, forget }) =>
+    own.has(key) ? [] : [{ change: value as OutboxEntry, forget, field: fieldOf(value as OutboxEntry) }],
   );
   for (const [index, { change, forget, field }] of late.entries()) {
     const isTypedOn = late.slice(index + 1).some((later) => later.field === field);
@@ -73,19 +73,19 @@ export function sendKeptChanges(): () => void {
   });
 }
 
-const fieldOf = ({ write, args }: KeptChange): string => `${write} ${changeOf({ ...args, seen: undefined })}`;
+const fieldOf = ({ write, args }: OutboxEntry): string => `${write} ${changeOf({ ...args, seen: undefined })}`;
 
 /**
  * A letter that others followed in its field. Some of them may have arrived: then this one is refused as late, and only of
  * the last one its writer wants to hear.
  */
-function sendBefore({ write, args: { seen, ...change } }: KeptChange, forget: () => void): void {
+function sendBefore({ write, args: { seen, ...change } }: OutboxEntry, forget: () => void): void {
   const edit = { ...change, seen: { fields: seen?.fields } };
   convex.mutation(makeFunctionReference<"mutation">(write), edit).catch(() => {});
   forget();
 }
 
-async function sendLate({ write, args, isUnsent, hasSecret, title }: KeptChange, forget: () => void): Promise<void> {
+async function sendLate({ write, args, isUnsent, hasSecret, title }: OutboxEntry, forget: () => void): Promise<void> {
   const { seen, ...change } = args;
   const failure: Failure = { title: title ?? "Couldn't Save Earlier Change" };
   const words = enteredWords(change, seen?.fields);
@@ -102,9 +102,9 @@ async function sendLate({ write, args, isUnsent, hasSecret, title }: KeptChange,
     return;
   }
   const mutation = makeFunctionReference<"mutation">(write);
-  const answered = seen ? undefined : keepChange(mutation, change, title);
-  const sight = seen && { fields: seen.fields, at: 0, connection: -1 };
-  const sending = sendEdit((late: object) => convex.mutation(mutation, late), change, sight);
+  const answered = seen ? undefined : addToOutbox(mutation, change, title);
+  const base = seen && { fields: seen.fields, at: 0, connection: -1 };
+  const sending = sendEdit((late: object) => convex.mutation(mutation, late), change, base);
   // By now it is kept anew.
   forget();
   try {

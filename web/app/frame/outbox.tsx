@@ -2,11 +2,11 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { useEffect } from "react";
 import { takeKeptNotes } from "@/components/editors/kept-notes";
 import { convex } from "@/lib/data/backend-client";
-import { sendKeptChanges } from "@/lib/data/kept-changes";
+import { sendOutbox } from "@/lib/data/outbox";
 import { useFastQuery } from "@/lib/data/queries";
 
 /** Sends what this member changed before the program ended without a line. */
-export function KeptChanges() {
+export function Outbox() {
   const { _id: member } = useFastQuery(api.organizationMemberships.getSelf);
   useEffect(() => {
     const notes = takeKeptNotes();
@@ -14,7 +14,7 @@ export function KeptChanges() {
       void import("@/components/editors/send-kept-notes").then(({ sendKeptNotes }) =>
         sendKeptNotes(convex, api.loanNotes, notes),
       );
-    return sendKeptChanges();
+    return sendOutbox();
   }, [member]);
   return null;
 }

@@ -6,7 +6,7 @@ import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { answer } from "@/testing/answer";
 import { convex } from "./backend-client";
-import { keepChange, sendKeptChanges } from "./kept-changes";
+import { addToOutbox, sendOutbox } from "./outbox";
 import { readableError } from "./readable-error";
 
 const signIn = (_id: string) => answer(api.organizationMemberships.getSelf, {}, { _id });
@@ -56,16 +56,16 @@ test.each([
 ])("the next start sends %s", async (_case, wasConnected, write, args, expected, notices) => {
   isConnected = wasConnected;
   signIn("nora");
-  keepChange(write, args, "Couldn't Add Asset");
+  addToOutbox(write, args, "Couldn't Add Asset");
   expect(JSON.stringify(localStorage)).not.toContain("password");
   endProgram();
   isConnected = true;
   signIn("imani");
-  sendKeptChanges()();
+  sendOutbox()();
   expect([sent, told]).toEqual([[], []]);
   signIn("nora");
-  sendKeptChanges()();
-  sendKeptChanges()();
+  sendOutbox()();
+  sendOutbox()();
   await vi.waitFor(() => expect(localStorage).toHaveLength(0));
   expect([sent, told]).toEqual([expected, notices]);
 });
@@ -84,7 +84,11 @@ test.each([
 test("of letters that had arrived all the same, nobody hears as of newer values", async () => {
   signIn("nora");
   const type = (was: string, firstName: string) =>
-    keepChange(api.loanPeople.update, { personId: "ada", update: { firstName }, seen: { fields: { firstName: was } } });
+    addToOutbox(api.loanPeople.update, {
+      personId: "ada",
+      update: { firstName },
+      seen: { fields: { firstName: was } },
+    });
   type("A", "Ad");
   type("Ad", "Ada");
   endProgram();
@@ -96,7 +100,7 @@ test("of letters that had arrived all the same, nobody hears as of newer values"
     const newer = readableError(new ConvexError({ code: "newer", message: "", fields: ["firstName"] }));
     return (firstName === "Ada" ? Promise.resolve() : Promise.reject(newer as Error)) as never;
   });
-  sendKeptChanges()();
+  sendOutbox()();
   await vi.waitFor(() => expect(localStorage).toHaveLength(0));
   expect([sent, told]).toEqual([["Ad", "Ada"], []]);
 });

@@ -26,13 +26,13 @@ function keep(key: string, text: string | undefined): void {
 }
 
 /** As `useUnsent`, for what no component shows as its state. It stays this member's, whoever is signed in by then. */
-export function keepText(subject: string) {
+export function storeDraft(subject: string) {
   const key = keyOf(subject);
   return { key, set: (value: object | undefined) => keep(key, value && JSON.stringify(value)) };
 }
 
 /** What is kept for this member under subjects that begin so, in their order. */
-export function keptOf(subjects: string) {
+export function storedDrafts(subjects: string) {
   const keys = Object.keys(localStorage).filter((key) => key.startsWith(keyOf(subjects)));
   return keys.toSorted().map((key) => ({
     key,
@@ -80,7 +80,7 @@ export function keepDrawn(subject: string, value: object | undefined): void {
  * State for what somebody writes and hasn't sent yet. It is kept under what it is meant for (`task:ID`), beyond its
  * screen, a reload and the end of the program, for this member alone. Once it is `empty` again, nothing is kept.
  */
-export function useUnsent<Value>(subject: string, empty: Value) {
+export function useDraft<Value>(subject: string, empty: Value) {
   const key = keyOf(subject);
   const text = useSyncExternalStore(subscribe, () => read(key));
   const nothing = JSON.stringify(empty);

@@ -3,10 +3,10 @@ import { render } from "vitest-browser-react";
 import { page } from "vitest/browser";
 import { api } from "@velto/backend/convex/_generated/api";
 import { answer } from "@/testing/answer";
-import { keepDrawn, readDrawn, useUnsent } from "./unsent";
+import { keepDrawn, readDrawn, useDraft } from "./drafts";
 
 function Reply({ subject }: { subject: string }) {
-  const [text, setText] = useUnsent(subject, "");
+  const [text, setText] = useDraft(subject, "");
   return <input aria-label={subject} value={text} onChange={(event) => setText(event.currentTarget.value)} />;
 }
 
