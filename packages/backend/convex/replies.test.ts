@@ -324,3 +324,25 @@ test("a sequence ends once for a couple with one telephone", async () => {
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(log.filter(({ event }) => event.kind === "sequenceEnded")).toHaveLength(1);
 });
+
+test("what one of a couple has written isn't taken for the officer's when the other answers", async () => {
+  const { backend, company, nora, settle, say, phone } = await open();
+  await letAgentAnswer(backend, company.orgId);
+  const people = [0, 1].map((place) => ({
+    firstName: `No${place}`,
+    mobilePhone: phone(place),
+    borrower: { borrowerPairId: "1", isPrimary: place === 0 },
+  }));
+  await company.addLoan({ officer: "Nora", people });
+  const conversationId = await nora.mutation(api.sms.create, { recipients: [phone(0), phone(1)] });
+  await settle();
+  const message = { clientMessageId: "1", attempt: 1, body: "silence?", attachments: [], preserveDraft: true };
+  await nora.mutation(api.sms.send, { conversationId, ...message });
+  await settle();
+  await say(0, "He will frame that.");
+  await say(1, "Yes");
+  const { _id: replyId } = (await backend.run((ctx) => ctx.db.query("unreadReplies").order("desc").first()))!;
+  const { reply } = (await backend.query(internal.replies.open, { replyId, count: 1 }))!;
+  expect(reply.words).toBe("Yes");
+  expect(reply.said).not.toContain("He will frame that.");
+});

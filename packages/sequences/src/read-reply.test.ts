@@ -27,11 +27,12 @@ test.each<[string, Partial<typeof form>, Medium, Partial<Meaning>]>([
     { refuses: ["calls"], answeredBy: "nobody" },
   ],
   ["letters, where text works", { refuses: ["letters"], namesOtherWay: true }, "email", { refuses: ["letters"] }],
+  ["a wrong number", { writer: "stranger" }, "sms", { refuses: ["texts", "calls"], writer: "stranger" }],
   [
-    "a wrong number",
+    "all of it, whoever they are",
     { refuses: ["everything"], writer: "stranger" },
     "sms",
-    { refuses: ["texts", "calls"], writer: "stranger" },
+    { refuses: ["automatic", "texts", "calls"], writer: "stranger" },
   ],
 ])("somebody refuses %s", async (_name, told, medium, meaning) => {
   expect(await read(JSON.stringify({ ...form, ...told }), medium)).toMatchObject(meaning);
