@@ -241,7 +241,7 @@ async function endCall(
   for (const { _id } of participants) await ctx.db.delete(_id);
   if (call.status !== undefined) await hangUpAll(ctx, call, participants);
   await endDialOf(ctx, call, terminalStatus);
-  if (loan && terminalStatus === "completed" && !call.answeredBy) await endTalk(ctx, call, loan);
+  if (loan && terminalStatus === "completed" && !call.answeredBy) await endTalk(ctx, call, loan, endedAt);
   if (loan) await noteCall(ctx, loan, { ...call, terminalStatus });
   if (terminalStatus === "missed" || terminalStatus === "voicemail") await tellOwner(ctx, call, loan);
 }

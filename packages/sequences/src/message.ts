@@ -56,6 +56,12 @@ function promptText(node: unknown, loan: SequenceLoanContext): string {
   return LINES.has(type) ? `${joined.trimEnd()}\n` : joined;
 }
 
+/** The ids of all tags in a message, also of those in the instructions for its passages. */
+export function tagsIn({ type, attrs, content = [] }: MessageNode): string[] {
+  const prompt = type === "generation" && isNode(attrs?.prompt) ? tagsIn(attrs.prompt) : [];
+  return [...(type === "templateTag" ? [textOf(attrs?.id)] : []), ...prompt, ...content.flatMap(tagsIn)];
+}
+
 export interface Generation {
   id: string;
   input: SequenceTextInput;

@@ -8,6 +8,7 @@ import {
   messageText,
   parseMessage,
   refuseOpenTags,
+  tagsIn,
   UnwrittenPassage,
 } from "@velto/sequences/message";
 import { letterEnding, withStopOffer } from "@velto/sequences/endings";
@@ -21,7 +22,6 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { addDial } from "../calls/waitingDials";
 import { fail } from "../errors";
-import { isUnproven } from "../loan/loanPeople";
 import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { sendLetter } from "../messages/sendLetter";
 import { sendText } from "../messages/sendText";
@@ -198,8 +198,11 @@ async function execute(
   if (step.type === "email") refuseOpenTags(step.subject);
   const officer = (await officerOf(ctx, loan)) ?? fail("The loan has no loan officer.");
   const to = step.type === "sms" ? primary.mobilePhone : primary.email;
-  const facts = await loanFacts(ctx, loan, officer, to);
-  const { content, generations } = findGenerations(parseMessage(step.body), {
+  const { facts: told, withheld } = await loanFacts(ctx, loan, officer, to);
+  const message = parseMessage(step.body);
+  const isForOfficer = tagsIn(message).some((id) => Object.hasOwn(withheld, id));
+  const facts = isForOfficer ? { ...told, ...withheld } : told;
+  const { content, generations } = findGenerations(message, {
     channel: step.type,
     loan: facts,
     ...(step.type === "email" && { subject: step.subject }),
@@ -210,35 +213,26 @@ async function execute(
   }
   const wordsWith = (texts: Record<string, string>) => {
     const allowEmpty = step.legacyAllowEmptyFields;
-    const filled = fillOrExplain(primary, to, () =>
-      fillMessage(content, { loan: facts, texts: new Map(Object.entries(texts)), allowEmpty }),
-    );
+    const filled = fillMessage(content, { loan: facts, texts: new Map(Object.entries(texts)), allowEmpty });
     return { body: messageText(filled, step.type), html: messageHtml(filled) };
   };
   const { texts = {}, drafts = {} } = written ?? {};
+  const leaveToOfficer = async (text: string, reason: string): Promise<Outcome> => {
+    await addDraftTask(ctx, run, { person: primary, medium: step.type as Channel, text });
+    return { kind: "failed", error: `${reason}: the draft is in Tasks.`, completedAt: Date.now() };
+  };
   let words: ReturnType<typeof wordsWith>;
   try {
     words = wordsWith(texts);
   } catch (error) {
     if (!(error instanceof UnwrittenPassage) || Object.keys(drafts).length === 0) throw error;
-    await addDraftTask(ctx, run, { person: primary, medium: step.type, text: wordsWith({ ...texts, ...drafts }).body });
-    return { kind: "failed", error: "It says what only you may say: the draft is in Tasks.", completedAt: Date.now() };
+    return leaveToOfficer(wordsWith({ ...texts, ...drafts }).body, "It says what only you may say");
   }
+  const way = parseAnyPhone(to)?.formatted ?? to;
+  if (isForOfficer) return leaveToOfficer(words.body, `${way} came with a lead and gets only what that said`);
   // A passage that no text message has room for counts as not written: its fallback stands there.
   const isTooLong = step.type === "sms" && withStopOffer(words.body).length > LONGEST.smsText;
   return send(ctx, { run, loan, step, stepRun }, { officer, primary, ...(isTooLong ? wordsWith({}) : words) });
-}
-
-/** The loan may know what is missing, while its reader may be anybody. */
-function fillOrExplain<Filled>(reader: Doc<"loanPeople">, to: string | undefined, fill: () => Filled): Filled {
-  try {
-    return fill();
-  } catch (failure) {
-    const isGap = failure instanceof RuleError && !(failure instanceof UnwrittenPassage);
-    if (!isGap || !to || !isUnproven(reader, to)) throw failure;
-    const way = parseAnyPhone(to)?.formatted ?? to;
-    fail(`${way} came with a lead and gets only what that said. Confirm it on the borrower's page.`);
-  }
 }
 
 const askWriter = (ctx: MutationCtx, run: Run, { stepId }: StepRun, generations: Generation[]) =>

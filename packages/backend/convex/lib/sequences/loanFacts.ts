@@ -104,15 +104,30 @@ export async function officerFacts(
   });
 }
 
-/** What a message may say about a loan to whoever reads it at this number or address. */
+/** Whoever reads a message may be called as the officer calls them. */
+const isTheirName = (id: string) => /^primaryBorrower\.\w+Name$/.test(id);
+
+/**
+ * What a message may say by itself to whoever reads it at this number or address, and what of the loan only its officer may
+ * tell them: a stranger who has filled in a form learns nothing new, and nobody reads an amount that was corrected long ago.
+ */
 export async function loanFacts(
   ctx: QueryCtx,
   loan: Loan,
   officer: Doc<"organizationMemberships">,
   to = "",
-): Promise<SequenceLoanContext> {
-  const people = await peopleOf(ctx, loan._id);
-  const isDoubted = people.some((person) => isUnproven(person, to));
-  const facts = await (isDoubted ? factsOfLead(ctx, loan) : factsOfLoan(ctx, loan));
-  return { ...facts, ...(await officerFacts(ctx, loan, officer)) };
+): Promise<{ facts: SequenceLoanContext; withheld: Facts }> {
+  const [people, known, own] = await Promise.all([
+    peopleOf(ctx, loan._id),
+    factsOfLoan(ctx, loan),
+    officerFacts(ctx, loan, officer),
+  ]);
+  if (!people.some((person) => isUnproven(person, to))) return { facts: { ...known, ...own }, withheld: {} };
+  const said = await factsOfLead(ctx, loan);
+  const isTold = ([id, value]: [string, Facts[string]]) => isTheirName(id) || said[id] === value;
+  const entries = Object.entries(known);
+  return {
+    facts: { ...Object.fromEntries(entries.filter(isTold)), ...own },
+    withheld: Object.fromEntries(entries.filter((entry) => !isTold(entry))),
+  };
 }
