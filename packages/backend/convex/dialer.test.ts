@@ -108,7 +108,7 @@ test("a lead is found behind hundreds in other states, and behind hundreds who s
   const { orgId, members } = company;
   const many = Array.from({ length: 900 }, (_, index) => index);
   await add("Nora", ...many);
-  const ben = { firstName: "Ben", mobilePhone: "+18085550102", borrower: { borrowerPairId: "1", isPrimary: true } };
+  const ben = { firstName: "Ben", mobilePhone: "+18045550102", borrower: { borrowerPairId: "1", isPrimary: true } };
   const home = { streetAddress: "1 Shore Rd", city: "Hilo", zip: "96720" };
   const [there, here] = [
     await company.addLoan({ people: [ben], property: { ...home, state: "hi" } }),

@@ -13,6 +13,7 @@ import { mergeChange, vSeen } from "./lib/mergeChange";
 import { inTime } from "./lib/paging";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { changeSteps, stepRowsOf } from "./lib/sequences/changeSteps";
+import { unlicensedOfficer } from "./lib/organization/licenses";
 import { enrollLoan } from "./lib/sequences/enroll";
 import { setTakesNewLeads, takesNewLeads } from "./lib/sequences/leadSequences";
 import { resume } from "./lib/sequences/resume";
@@ -121,6 +122,9 @@ export const enroll = memberMutation({
     // Without an address its letters wouldn't leave, and nobody would know.
     if ((await stepRowsOf(ctx, sequence._id)).some(({ step }) => step.type === "email"))
       letterEnding(ctx.caller.organization);
+    const unlicensed = await unlicensedOfficer(ctx, loan);
+    if (unlicensed)
+      fail(`${unlicensed.fullName} has no license for the property's state: nothing would leave in their name.`);
     const { runId, isNew } = await enrollLoan(ctx, { loan, sequence, requestId });
     if (isNew)
       await recordActivity(ctx, {

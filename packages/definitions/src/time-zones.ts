@@ -77,9 +77,9 @@ const ZONES_OF_AREA = new Map(
   Object.entries(AREA_CODES).flatMap(([zones, codes]) => codes.split(" ").map((code) => [code, zones.split(" ")])),
 );
 
-/** Where a number belongs, written as it is dialled. Its owner may live anywhere when that isn't known. */
-export const timeZonesOfPhone = (phone: string): readonly string[] =>
-  ZONES_OF_AREA.get(/^\+1(\d{3})/.exec(phone)?.[1] ?? "") ?? ANYWHERE;
+/** Where a number belongs. Its owner may live anywhere when that isn't known; half a number says nothing. */
+export const timeZonesOfPhone = (phone = ""): readonly string[] =>
+  phone.startsWith("+") ? (ZONES_OF_AREA.get(/^\+1(\d{3})/.exec(phone)?.[1] ?? "") ?? ANYWHERE) : [];
 
 /** Where most people live in the western of two zones. */
 const MOSTLY_WESTERN = new Set<string>(["az", "nv", "or", "tn"] satisfies StateCode[]);

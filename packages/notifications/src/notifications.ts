@@ -175,6 +175,8 @@ export const vNotificationEventPayload = v.union(
     askedAgain: v.optional(v.string()),
     /** No sequence writes to them before somebody says so. */
     isHeld: v.optional(v.boolean()),
+    /** The officer who has got it without a license for its state. */
+    unlicensed: v.optional(v.string()),
   }),
   v.object({ kind: v.literal("activationFailure"), appId, error: v.string(), ...loanKeyFields }),
   v.object({ kind: v.literal("reviewAssigned"), ...reviewFields }),

@@ -78,6 +78,12 @@ export function renderNotification({ count, payload, subjectId, notificationId }
         const title = count === 1 ? "A new lead waits for you" : `${count} new leads wait for you`;
         return { title, body: `${title}. No sequence writes to them by itself.`, tag: of(subjectId ?? kind), url };
       }
+      if ("unlicensed" in payload && payload.unlicensed) {
+        const title =
+          count === 1 ? `Nobody is licensed for a new lead${place}` : `Nobody is licensed for ${count} new leads`;
+        const body = `${payload.unlicensed} has got ${count === 1 ? "it" : "the last one"}. No sequence writes to them until somebody with a license has them.`;
+        return { title, body, tag: of(subjectId ?? kind), url };
+      }
       return {
         title: count === 1 ? `New lead${place}` : `${count} new leads`,
         body: count === 1 ? `A new lead${place} is ready in Velto.` : `${count} new leads are ready in Velto.`,

@@ -217,6 +217,7 @@ import type * as lib_organization_agentOptions from "../lib/organization/agentOp
 import type * as lib_organization_automation from "../lib/organization/automation.js";
 import type * as lib_organization_conditionTemplates from "../lib/organization/conditionTemplates.js";
 import type * as lib_organization_leadSources from "../lib/organization/leadSources.js";
+import type * as lib_organization_licenses from "../lib/organization/licenses.js";
 import type * as lib_organization_mirrorRows from "../lib/organization/mirrorRows.js";
 import type * as lib_organization_sessions from "../lib/organization/sessions.js";
 import type * as lib_organization_takeOver from "../lib/organization/takeOver.js";
@@ -628,6 +629,7 @@ declare const fullApi: ApiFromModules<{
   "lib/organization/automation": typeof lib_organization_automation;
   "lib/organization/conditionTemplates": typeof lib_organization_conditionTemplates;
   "lib/organization/leadSources": typeof lib_organization_leadSources;
+  "lib/organization/licenses": typeof lib_organization_licenses;
   "lib/organization/mirrorRows": typeof lib_organization_mirrorRows;
   "lib/organization/sessions": typeof lib_organization_sessions;
   "lib/organization/takeOver": typeof lib_organization_takeOver;

@@ -5,11 +5,14 @@ import type { QueryCtx } from "../../_generated/server";
 import { missedTextsReadBy } from "../absence";
 import type { Caller } from "../caller";
 import { canOpenLoan } from "../loan/loanAccess";
+import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
 import { borrowersOf } from "../sequences/loanFacts";
 import { namesOfRefused, refusalOf, refusalsOf, understoodBy } from "./refusals";
 import { reasonToStop, stopRulesOf } from "./stopRules";
 
 type Loan = Doc<"newLoans">;
+
+const HOUR = 3_600_000;
 
 export interface Contact {
   loan: Loan;
@@ -53,6 +56,7 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
   const reason = reasonToStop(await stopRulesOf(ctx, loan.orgId, contact.sequenceId), loan);
   if (reason) return { kind: "never", reason };
   if (loan.state === "paused" && askedAt === undefined) return { kind: "paused" };
+  if (await unlicensedOfficer(ctx, loan)) return { kind: "asleep", until: now + HOUR };
   // What they have just said may be a refusal.
   const understoodAt = Math.max(primary ? await understoodBy(ctx, primary) : 0, await missedTextsReadBy(ctx));
   if (understoodAt > now) return { kind: "asleep", until: understoodAt };
@@ -67,10 +71,9 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
 
 /** Nobody calls a colleague's lead, or one from a state in which they have no licence. */
 function isTheirs(by: Caller, loan: Loan): boolean {
-  const { _id, licensedStates = [] } = by.membership;
   const { assignedLoanOfficerId: officerId, subjectPropertyState: state } = loan;
-  const isLicensed = !state || licensedStates.length === 0 || licensedStates.includes(state.toLowerCase());
-  return canOpenLoan(by, loan) && (!officerId || officerId === _id) && isLicensed;
+  const isOthers = officerId !== undefined && officerId !== by.membership._id;
+  return canOpenLoan(by, loan) && !isOthers && hasLicenseFor(by.membership, state);
 }
 
 /**
@@ -80,8 +83,7 @@ function isTheirs(by: Caller, loan: Loan): boolean {
 export async function timeZonesAt(ctx: QueryCtx, loan: Loan, person?: Doc<"loanPeople">): Promise<readonly string[]> {
   const home = person && (await homeState(ctx, person));
   if (home) return timeZonesOf(home);
-  const { mobilePhone } = person ?? {};
-  return [...timeZonesOf(loan.subjectPropertyState), ...(mobilePhone ? timeZonesOfPhone(mobilePhone) : [])];
+  return [...timeZonesOf(loan.subjectPropertyState), ...timeZonesOfPhone(person?.mobilePhone)];
 }
 
 /** Whoever has just written is awake. An answer that was held up, as by a computer that was closed, may come at night. */

@@ -14,6 +14,7 @@ import { runningRunsOf } from "../loan/sequenceRuns";
 import { findId } from "../rows";
 import { loanWithKey } from "./leadKeys";
 import { holdRun } from "../sequences/holdRuns";
+import { borrowersOf, factsOfLoan } from "../sequences/loanFacts";
 import { leaveToOfficer, payloadOf, reasonToHold, scenarioOf } from "./takeLead";
 
 /** What a new loan's records would hold of a lead, with all that follows from it. */
@@ -77,11 +78,12 @@ export async function changeLead(
   const person = (await peopleOf(ctx, loan._id)).find(({ position }) => position === 0);
   const property = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
   const scenario = loan.activeScenarioId && (await ctx.db.get(loan.activeScenarioId));
+  const reasonBefore = await reasonNow(ctx, loan);
   const changes = [];
   if (person) {
     const change = news(person, old.person ?? {}, told.person);
     await ctx.db.patch(person._id, { ...change, updatedAt: Date.now() });
-    await doubtWays(ctx, loan, person, change);
+    await doubtWays(ctx, person, change);
     changes.push(...fieldChanges(person, change, change, []));
   }
   if (property) {
@@ -97,6 +99,8 @@ export async function changeLead(
       changes.push({ path: [name], before: tellTerm(field, scenario).value, after: value });
     }
   }
+  const reason = await reasonNow(ctx, loan);
+  if (reason && reason !== reasonBefore) await holdSequences(ctx, loan, reason);
   await recordChanges(ctx, {
     loan,
     actor: { kind: "system", label: source.name },
@@ -110,15 +114,23 @@ export async function changeLead(
 /** A corrected number or address proves as little as the first one. */
 async function doubtWays(
   ctx: MutationCtx,
-  loan: Doc<"newLoans">,
   person: Doc<"loanPeople">,
   change: Pick<Partial<Doc<"loanPeople">>, "email" | "mobilePhone">,
 ): Promise<void> {
   const told = unprovenWays(change);
   const others = (person.unproven ?? []).filter(({ way }) => !told.some((one) => one.way === way));
   await ctx.db.patch(person._id, { unproven: [...others, ...told] });
-  const reason = reasonToHold(change);
-  const running = reason ? await runningRunsOf(ctx, loan._id) : [];
+}
+
+async function reasonNow(ctx: QueryCtx, { _id }: Doc<"newLoans">): Promise<string | undefined> {
+  const loan = (await ctx.db.get(_id))!;
+  const { primary } = await borrowersOf(ctx, loan);
+  return reasonToHold(primary?.mobilePhone, await factsOfLoan(ctx, loan));
+}
+
+/** What is said anew may be nothing that a sequence should repeat. */
+async function holdSequences(ctx: MutationCtx, loan: Doc<"newLoans">, reason: string): Promise<void> {
+  const running = await runningRunsOf(ctx, loan._id);
   for (const run of running) await holdRun(ctx, run, true);
-  if (reason && running.length > 0) await leaveToOfficer(ctx, loan, reason);
+  if (running.length > 0) await leaveToOfficer(ctx, loan, reason);
 }

@@ -3,6 +3,7 @@ import { readPosted } from "@velto/leads/automation-record";
 import { readLead } from "@velto/leads/read-lead";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { hasLicenseFor } from "../organization/licenses";
 import { teamForSource } from "../organization/teams";
 import { changeLead } from "./changeLead";
 import { fingerprintOf, keepPayload, takeLead } from "./takeLead";
@@ -158,8 +159,8 @@ async function memberAt(
 }
 
 /**
- * The source's team takes turns, so that nobody gets all new leads. Whoever offers terms needs the licence of the property's
- * state (12 U.S.C. 5103): where some of them have it, it is their turn. Next is who has waited longest; going round from the
+ * The source's team takes turns, so that nobody gets all new leads. Where some of them are licensed in the property's state,
+ * it is their turn. Next is who has waited longest; going round from the
  * last one would pass over for good whoever stands behind an officer with the same licence.
  */
 async function nextOfficer(
@@ -179,6 +180,6 @@ async function nextOfficer(
   // In a small company whoever runs it works the loans, too.
   const officers = loanOfficers.length > 0 ? loanOfficers : here.filter(({ role }) => holdsRight(role, "manage"));
   const inTurn = officers.toSorted((a, b) => served.indexOf(a._id) - served.indexOf(b._id));
-  const licensed = inTurn.find((officer) => state && officer.licensedStates?.includes(state));
+  const licensed = inTurn.find((officer) => hasLicenseFor(officer, state));
   return (licensed ?? inTurn[0])?._id;
 }

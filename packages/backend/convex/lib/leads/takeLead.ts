@@ -17,6 +17,7 @@ import { enrollLoan } from "../sequences/enroll";
 import { activeLeadSequences } from "../sequences/leadSequences";
 import { factsOfLoan } from "../sequences/loanFacts";
 import { notify } from "../notifications/notify";
+import { tellOfMissingLicense } from "../organization/licenses";
 import { whoSeesTo } from "../organization/takeOver";
 import { teamForSource } from "../organization/teams";
 import { cutText } from "../text";
@@ -78,10 +79,13 @@ export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Take
     actor: arrival.actor,
     ...(arrival.tellNobody && { tellNobody: true }),
   });
-  const facts = factsSaidBy(lead, await factsOfLoan(ctx, (await ctx.db.get(loan._id))!));
+  const stored = (await ctx.db.get(loan._id))!;
+  const facts = factsSaidBy(lead, await factsOfLoan(ctx, stored));
   await keepPayload(ctx, source, payload, { outcome: "accepted", loanId: loan._id, facts, batch: arrival.batch });
+  if (!arrival.tellNobody) await tellOfMissingLicense(ctx, stored);
   const isNewLead = !standing?.stage && !standing?.state;
-  if (!arrival.skipSequences && isNewLead) await beginSequences(ctx, loan._id, arrival);
+  const held = arrival.held ?? reasonToHold(lead.person.mobilePhone, facts);
+  if (!arrival.skipSequences && isNewLead) await beginSequences(ctx, stored, held);
   return { outcome: "accepted", loan };
 }
 
@@ -201,32 +205,38 @@ export function scenarioOf({ terms, property, noteRatePercent }: Lead): NewScena
   };
 }
 
-/** Why no sequence writes to a lead by itself. */
-export const reasonToHold = ({ mobilePhone: phone }: { mobilePhone?: string | undefined }): string | undefined =>
-  phone && !isOrdinaryAmericanPhone(phone) ? `${phone} isn't an ordinary US number` : undefined;
-
 const LONGEST_NAME = 40;
+const LONGEST_STREET = 60;
+
+const LINK = /:\/\/|@|[\p{L}\p{N}]\.\p{L}{2}/u;
+/** More digits than a house or an apartment has. */
+const PHONE = /\d{3}\D{0,2}\d{4}/;
+
+/** What of a form no message may repeat, by the last part of its tag. */
+const isOddName = (name: string) => name.length > LONGEST_NAME || LINK.test(name) || /[/:]|\p{N}{3}/u.test(name);
+const ODD: Record<string, (value: string) => boolean> = {
+  // Of "Smith, John & Jones, Mary" nobody knows whom a letter would greet.
+  firstName: (name) => isOddName(name) || name.includes(","),
+  lastName: isOddName,
+  city: isOddName,
+  streetAddress: (street) => street.length > LONGEST_STREET || LINK.test(street) || PHONE.test(street),
+  email: (address) => /[/:]/.test(address),
+};
 
 /**
- * Messages call people and their town as the form does, at whatever number it gives: anybody could have us text a link or a
- * sentence to a stranger. Of "Smith, John & Jones, Mary" nobody knows whom a letter would greet.
+ * Why no sequence writes to a lead by itself. Messages repeat what its form says, at whatever number that gives: anybody could
+ * have us text a link or a sentence to a stranger.
  */
-const oddNameOf = ({ person, coborrower, property }: Lead): string | undefined =>
-  [
-    person.firstName,
-    person.lastName,
-    coborrower?.firstName ?? "",
-    coborrower?.lastName ?? "",
-    property?.city ?? "",
-  ].find((name) => name.length > LONGEST_NAME || /[@/:]|\p{N}{3}|\p{L}\.\p{L}{2}/u.test(name)) ??
-  (person.firstName.includes(",") ? person.firstName : undefined);
+export function reasonToHold(phone: string | undefined, facts: Facts): string | undefined {
+  if (phone && !isOrdinaryAmericanPhone(phone)) return `${phone} isn't an ordinary US number`;
+  const odd = Object.entries(facts).find(([tag, value]) => ODD[tag.split(".").at(-1)!]?.(String(value)));
+  return odd && `“${cutText(String(odd[1]), LONGEST_NAME)[0]}” isn't fit for messages`;
+}
 
-async function beginSequences(ctx: MutationCtx, loanId: Id<"newLoans">, { lead, held }: Arrival): Promise<void> {
-  const loan = (await ctx.db.get(loanId))!;
+async function beginSequences(ctx: MutationCtx, loan: Doc<"newLoans">, held: string | undefined): Promise<void> {
+  const { _id: loanId } = loan;
   const sequences = await activeLeadSequences(ctx, loan.orgId);
-  const odd = oddNameOf(lead);
-  const reason = held ?? reasonToHold(lead.person) ?? (odd && `“${cutText(odd, LONGEST_NAME)[0]}” is no name`);
-  if (reason && sequences.length > 0) return leaveToOfficer(ctx, loan, reason);
+  if (held && sequences.length > 0) return leaveToOfficer(ctx, loan, held);
   for (const sequence of sequences) {
     try {
       await enrollLoan(ctx, { loan, sequence, requestId: `lead ${loanId} ${sequence._id}` });

@@ -1,0 +1,34 @@
+import { holdsRight } from "@velto/definitions/rights";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { notify } from "../notifications/notify";
+
+type Member = Doc<"organizationMemberships">;
+
+/** Whoever offers terms needs the license of the property's state (12 U.S.C. 5103). An empty list counts as every state. */
+export function hasLicenseFor({ licensedStates = [] }: Pick<Member, "licensedStates">, state = ""): boolean {
+  return !state || licensedStates.length === 0 || licensedStates.includes(state.toLowerCase());
+}
+
+/** The loan's officer, where the property stands in a state for which they have no license. */
+export async function unlicensedOfficer(ctx: QueryCtx, loan: Doc<"newLoans">): Promise<Member | undefined> {
+  const officer = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
+  return officer && !hasLicenseFor(officer, loan.subjectPropertyState) ? officer : undefined;
+}
+
+/** Nothing leaves by itself to such a lead: whoever runs the company finds somebody who may work it. */
+export async function tellOfMissingLicense(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
+  const officer = await unlicensedOfficer(ctx, loan);
+  if (!officer) return;
+  const { _id: loanId, orgId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
+  const members = await ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .collect();
+  await notify(ctx, {
+    membershipIds: members.filter(({ role }) => holdsRight(role, "manage")).map(({ _id }) => _id),
+    payload: { kind: "newLead", loanId, state, teamIdentifier, loanNumber, unlicensed: officer.fullName },
+    subjectId: "leads without a license",
+    loan,
+  });
+}
