@@ -5,6 +5,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { openSealed } from "./lib/connections/connections";
+import { noteRefusedLogin } from "./lib/connections/refusedLogins";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
 import {
@@ -18,6 +19,7 @@ import {
 } from "./lib/loan/feeQuotes";
 import { propertyFacts } from "./lib/loan/properties";
 import { inTime } from "./lib/paging";
+import { LoginRefusal } from "./partners/logins";
 import { feeService, type FeeRequest, type QuotedFees, vQuotedFees } from "./partners/lodestar";
 
 const vWish = { scenarioId: v.id("loanScenarios"), askedFor: v.string() };
@@ -85,10 +87,18 @@ export const fetch = internalAction({
     const request = JSON.parse(wish.askedFor) as FeeRequest;
     const fees: QuotedFees | null = await feeService()
       .quote({ username, password: openSealed(passwordEncrypted, orgId) }, request)
-      .catch(() => null);
+      .catch(async (error: unknown) => {
+        if (error instanceof LoginRefusal) await ctx.runMutation(internal.feeQuotes.noteRefusal, { orgId });
+        return null;
+      });
     if (fees) await ctx.runMutation(internal.feeQuotes.storeResult, { ...wish, fees });
     return null;
   },
+});
+
+export const noteRefusal = internalMutation({
+  args: { orgId: v.id("organizations") },
+  handler: (ctx, { orgId }) => noteRefusedLogin(ctx, orgId, "lodestar"),
 });
 
 export const storeResult = internalMutation({

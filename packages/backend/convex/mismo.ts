@@ -12,8 +12,7 @@ import { createEmployment } from "./lib/loan/employments";
 import { located } from "./lib/loan/place";
 import { fail } from "./lib/errors";
 import { ownCosts, ownScenario, readOwnTerms } from "./lib/loan/ownTerms";
-import { loanFileOf, printOf } from "./lib/loan/loanFile";
-import { refuseSecond } from "./lib/loan/loanSystems";
+import { openEncompassFile, refuseSecond } from "./lib/loan/loanSystems";
 import { memberMutation } from "./lib/functions";
 import { creditAssets } from "./lib/mismoImport/credits";
 import { peopleOf } from "./lib/loan/loanPeople";
@@ -53,16 +52,22 @@ import { ownRow } from "./lib/rows";
 
 export const importNativeLoan = memberMutation({
   right: "staff",
-  args: { leadProviderId: v.id("leadProviders"), xml: v.string(), encompassLoanId: v.optional(v.string()) },
-  handler: async (ctx, { leadProviderId, xml, encompassLoanId }) => {
+  args: {
+    leadProviderId: v.id("leadProviders"),
+    xml: v.string(),
+    /** The same file with its tax numbers, as `encompassLoans.file` sealed it. */
+    fromEncompass: v.optional(v.string()),
+  },
+  handler: async (ctx, { leadProviderId, xml, fromEncompass }) => {
     const source = await ownRow(ctx, "leadProviders", leadProviderId);
-    const file = readFile(xml);
+    const fetched = fromEncompass && openEncompassFile(fromEncompass, source.orgId);
+    const file = readFile(fetched ? fetched.xml : xml);
     const { borrowers, subjectProperty } = file;
     if (borrowers.length === 0) fail("Choose a file with at least 1 borrower.");
     if (!subjectProperty) fail("Choose a file with a subject property.");
 
     const { orgId } = source;
-    if (encompassLoanId) await refuseSecond(ctx, orgId, encompassLoanId);
+    if (fetched) await refuseSecond(ctx, orgId, fetched.number);
     const own = readOwnTerms(file.loanSetup);
     const loan = await createLoan(ctx, {
       team: await teamForSource(ctx, source),
@@ -79,7 +84,7 @@ export const importNativeLoan = memberMutation({
       },
       scenario: { ...importedScenario(file), ...(own && ownScenario(own)) },
       standing: {
-        encompassLoanId,
+        ...(fetched && { encompassLoanId: fetched.number, isFromEncompass: true }),
         acquisition: { leadSourceId: leadProviderId, receivedAt: Date.now() },
         housingCosts: own ? own.housingCosts : importedHousingCosts(file),
         anticipatedClosingDate: date(file.loanSetup.estimatedClosingDate ?? own?.closingDate),
@@ -91,7 +96,6 @@ export const importNativeLoan = memberMutation({
       await storeBorrower(ctx, loan, loan.personIds[index]!, borrower);
     await storeBalanceSheet(ctx, loan, file);
     for (const borrower of await peopleOf(ctx, loan._id)) await takeInEarlier(ctx, ctx.caller.membership, borrower);
-    if (encompassLoanId) await noteHandedOver(ctx, loan);
     const missing = leftOut(file).join(", ");
     const notes = [...(await differences(ctx, loan._id, file)), ...(missing ? [`Not taken over: ${missing}.`] : [])];
     await recordActivity(ctx, {
@@ -103,12 +107,6 @@ export const importNativeLoan = memberMutation({
     return { identifier: loan.identifier, notes };
   },
 });
-
-/** What comes from another system needn't go back there until it changes. */
-async function noteHandedOver(ctx: MutationCtx, { _id, scenarioId }: CreatedLoan): Promise<void> {
-  const [loan, scenario] = await Promise.all([ctx.db.get(_id), ctx.db.get(scenarioId)]);
-  if (loan && scenario) await ctx.db.patch(_id, { handedOver: printOf(await loanFileOf(ctx, loan, scenario)) });
-}
 
 /** The reader's sentences are written for the member. None of them, and no log, quotes the file. */
 function readFile(xml: string): Mismo34Loan {

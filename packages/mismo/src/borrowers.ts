@@ -43,6 +43,16 @@ export function readBorrowers(deal: Deal, expenses: ReturnType<typeof readExpens
   );
 }
 
+/** Whoever takes the application. */
+export function readLoanOfficer(deal: Deal) {
+  const officer = dealParties(deal.element).find((party) =>
+    partyRoles(party).some((role) => xmlString(xmlPath(role, "ROLE_DETAIL").PartyRoleType) === "LoanOriginator"),
+  );
+  if (!officer) return undefined;
+  const { fullName, email } = readContact(officer, {});
+  return { fullName, email };
+}
+
 function readPerson(deal: Deal, party: XmlRecord) {
   return {
     sourcePartyPath: deal.pathOf(party),

@@ -1,5 +1,5 @@
 import { readAssets, readDebts, readExpenses, readOwnedProperties } from "./balance-sheet";
-import { readBorrowers } from "./borrowers";
+import { readBorrowers, readLoanOfficer } from "./borrowers";
 import { readDeal, sourcePaths } from "./deal";
 import { LONGEST_FILE, withoutPapers } from "./limits";
 import { readLoanSetup } from "./loan-setup";
@@ -43,7 +43,7 @@ export function parseMismo34Loan(xml: string) {
     sourceLoanPath: deal.pathOf(loan),
     subjectProperty,
   };
-  return { data, source };
+  return { data, source, loanOfficer: readLoanOfficer(deal) };
 }
 
 /** What people take for it: an archive, a PDF, and the flat files of before. */

@@ -5,6 +5,8 @@ import { type XmlTree, writeXml } from "./write-xml";
 export type LoanFile = Some<Mismo34Loan> & {
   /** Under which the service can have the credit report issued again. */
   creditReports?: { identifier: string; borrowerLabels: string[] }[];
+  /** Whoever takes the application, and the company with its number at the NMLS. */
+  loanOfficer?: { fullName: string; email: string; company: string; nmlsNumber?: string | undefined } | undefined;
 };
 type Some<Fact> = Fact extends readonly (infer Item)[]
   ? Some<Item>[]
@@ -489,6 +491,33 @@ const creditReport = ({ identifier, borrowerLabels }: One<"creditReports">, inde
   },
 });
 
+const originators = ({ fullName, email, company, nmlsNumber }: Part<"loanOfficer">): XmlTree[] => [
+  {
+    INDIVIDUAL: {
+      CONTACT_POINTS: { CONTACT_POINT: { CONTACT_POINT_EMAIL: { ContactPointEmailValue: email } } },
+      NAME: { FullName: fullName },
+    },
+    ROLES: { ROLE: { ROLE_DETAIL: { PartyRoleType: "LoanOriginator" } } },
+  },
+  {
+    LEGAL_ENTITY: { LEGAL_ENTITY_DETAIL: { FullName: company } },
+    ROLES: {
+      ROLE: {
+        LICENSES: {
+          LICENSE: {
+            LICENSE_DETAIL: nmlsNumber && {
+              LicenseAuthorityLevelType: "Private",
+              LicenseIdentifier: nmlsNumber,
+              LicenseIssuingAuthorityName: "NationwideMortgageLicensingSystemAndRegistry",
+            },
+          },
+        },
+        ROLE_DETAIL: { PartyRoleType: "LoanOriginationCompany" },
+      },
+    },
+  },
+];
+
 /** A whole loan application as other systems and the agencies take it; what is read from it is the same loan again. */
 export function writeMismo34Loan(file: LoanFile): string {
   const besides = (file.relatedLoans ?? []).map(loanBeside);
@@ -498,7 +527,13 @@ export function writeMismo34Loan(file: LoanFile): string {
     EXPENSES: { EXPENSE: (file.expenses ?? []).map(expense) },
     LIABILITIES: { LIABILITY: (file.debts ?? []).map(liability) },
     LOANS: { LOAN: [loan(file), ...besides.map((beside) => beside.loan)] },
-    PARTIES: { PARTY: [...(file.borrowers ?? []).map(party), ...besides.map(({ lender }) => lender)] },
+    PARTIES: {
+      PARTY: [
+        ...(file.borrowers ?? []).map(party),
+        ...(file.loanOfficer ? originators(file.loanOfficer) : []),
+        ...besides.map(({ lender }) => lender),
+      ],
+    },
     RELATIONSHIPS: {
       RELATIONSHIP: links(file).map(([from, to, type]) => ({
         "@xlink:from": from,

@@ -116,6 +116,7 @@ import type * as lib_connections_creditLogins from "../lib/connections/creditLog
 import type * as lib_connections_creditSettings from "../lib/connections/creditSettings.js";
 import type * as lib_connections_environment from "../lib/connections/environment.js";
 import type * as lib_connections_lpa from "../lib/connections/lpa.js";
+import type * as lib_connections_refusedLogins from "../lib/connections/refusedLogins.js";
 import type * as lib_connections_underwritingLogins from "../lib/connections/underwritingLogins.js";
 import type * as lib_documents_askForReview from "../lib/documents/askForReview.js";
 import type * as lib_documents_entities from "../lib/documents/entities.js";
@@ -528,6 +529,7 @@ declare const fullApi: ApiFromModules<{
   "lib/connections/creditSettings": typeof lib_connections_creditSettings;
   "lib/connections/environment": typeof lib_connections_environment;
   "lib/connections/lpa": typeof lib_connections_lpa;
+  "lib/connections/refusedLogins": typeof lib_connections_refusedLogins;
   "lib/connections/underwritingLogins": typeof lib_connections_underwritingLogins;
   "lib/documents/askForReview": typeof lib_documents_askForReview;
   "lib/documents/entities": typeof lib_documents_entities;

@@ -1,53 +1,66 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { RuleError } from "@velto/utils/rule-error";
 import type { PartnerAccess } from "./choosePartner";
+import { isLoginRefused, LoginRefusal } from "./logins";
 
 /** A loan as it goes to the system where a company keeps its loans. */
 export interface ExportedLoan {
-  /** What is decided there later names the loan so. */
+  /** What is decided there later names the loan so, and so does whoever asks whether it is there. */
   loanId: string;
   loanKey: string;
-  /** Its number there, once it was handed over: what comes now is newer. */
+  /** Its number there, once it was handed over: what comes now takes its place. */
   numberThere?: string | undefined;
+  /** It was sent before, and no answer came. */
+  isMaybeThere?: boolean | undefined;
   /** The whole application as MISMO 3.4. */
   loanFile: string;
 }
 
-interface Posted {
-  method: "POST";
+interface Asked {
+  method: "GET" | "POST";
   headers: Record<string, string>;
-  body: string;
+  body?: string;
 }
+type Send = (milliseconds: number, address: string, asked: Asked) => Promise<Response>;
 
 const LONGEST_ANSWER = 60_000;
 
 /** What loan officers can do something about. */
 const REFUSALS: Record<number, string | undefined> = {
   400: "it refused the loan",
-  401: "it refused the login",
-  403: "it refused the login",
+  404: "it wasn't found at its address",
   422: "it refused the loan",
   429: "it is busy",
 };
 
-/** Hands a loan over with whatever else the system asks for, and gives the number that it got there. */
+/**
+ * Hands a loan over with whatever else the system asks for, and gives the number that it has there. A `RuleError` says that
+ * nothing was taken; after any other failure nobody knows.
+ */
 export async function postLoan(
   { address, key }: PartnerAccess,
-  path: string,
-  loan: object,
-  send: (milliseconds: number, address: string, posted: Posted) => Promise<Response> = fetchWithin,
+  { isMaybeThere, ...loan }: ExportedLoan,
+  more: object,
+  send: Send = fetchWithin,
 ): Promise<string> {
-  const response = await send(LONGEST_ANSWER, `${address}${path}`, {
-    method: "POST",
-    headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
-    body: JSON.stringify(loan),
-  }).catch((error: unknown) => {
-    if (error instanceof RuleError) throw error;
-    return null;
-  });
-  if (!response) throw new Error("it can't be reached");
-  if (!response.ok) throw new Error(REFUSALS[response.status] ?? `it answered with status ${response.status}`);
-  const { loanId } = (await response.json().catch(() => ({}))) as { loanId?: unknown };
-  if (typeof loanId !== "string" || !loanId) throw new Error("it gave the loan no number");
+  const headers = { "content-type": "application/json", authorization: `Bearer ${key}` };
+  if (isMaybeThere && !loan.numberThere) {
+    const known = await send(LONGEST_ANSWER, `${address}/${loan.loanId}`, { method: "GET", headers });
+    if (known.ok) return numberIn(known);
+    // Only this says that it has no such loan.
+    if (known.status !== 404) throw new Error(`It answered with status ${known.status}.`);
+  }
+  const body = JSON.stringify({ ...loan, ...more });
+  const response = await send(LONGEST_ANSWER, address, { method: "POST", headers, body });
+  if (isLoginRefused(response)) throw new LoginRefusal("it refused the login");
+  const refusal = REFUSALS[response.status];
+  if (refusal) throw new RuleError(refusal);
+  if (!response.ok) throw new Error(`It answered with status ${response.status}.`);
+  return numberIn(response);
+}
+
+async function numberIn(response: Response): Promise<string> {
+  const { loanId } = (await response.json()) as { loanId?: unknown };
+  if (typeof loanId !== "string" || !loanId) throw new Error("It gave the loan no number.");
   return loanId;
 }

@@ -26,7 +26,10 @@ const client = (access: PartnerAccess): Encompass => ({
     await askWithLogin(access, "", login);
   },
   sendLoan: (login, loan) =>
-    postLoan(access, "/loans", { login, ...loan, reportUrl: `${process.env.CONVEX_SITE_URL}/encompass` }),
+    postLoan({ ...access, address: `${access.address}/loans` }, loan, {
+      login,
+      reportUrl: `${process.env.CONVEX_SITE_URL}/encompass`,
+    }),
   async loanFile(login, number) {
     const found = await askWithLogin(access, "/loan-files", { login, number }, { isLookup: true });
     const answer = found as { loanFile?: unknown } | null;

@@ -48,7 +48,7 @@ const MOST_BYTES = 1_000_000;
 export async function fetchOutside(
   milliseconds: number,
   address: string,
-  { method, headers, body }: { method: string; headers: Record<string, string>; body: string },
+  { method, headers, body }: { method: string; headers: Record<string, string>; body?: string },
 ): Promise<Response> {
   const url = new URL(address);
   const found = await lookup(url.hostname.replace(/^\[|\]$/g, ""), { all: true });

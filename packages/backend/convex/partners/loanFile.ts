@@ -3,6 +3,7 @@ import { missingFacts } from "@velto/mismo/missing-facts";
 import { type Mismo34Loan, parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
 import { inOrder } from "@velto/mismo/write-xml";
+import { RuleError } from "@velto/utils/rule-error";
 import type { ExportedLoan } from "./arive";
 
 // What the stand-ins of agencies and loan systems do with a loan file: they take it as strictly as the real ones.
@@ -81,8 +82,8 @@ export function judgeLoanFile(xml: string): Judged {
 /** Gives a loan its number, as the systems do where companies keep their loans. None takes that of a borrower called "Fail". */
 export function takeLoanFile({ loanKey, numberThere, loanFile }: ExportedLoan, prefix: string): string {
   const { loan, faults } = judgeLoanFile(loanFile);
-  if (faults.length > 0) throw new Error(`it can't read the file: ${faults.join(" ")}`);
-  if (loan.borrowers.some(({ contact }) => /fail/i.test(contact.fullName))) throw new Error("it refused the loan");
+  if (faults.length > 0) throw new RuleError(`it can't read the file: ${faults.join(" ")}`);
+  if (loan.borrowers.some(({ contact }) => /fail/i.test(contact.fullName))) throw new RuleError("it refused the loan");
   return numberThere ?? `${prefix}-${loanKey.replace(/^.*-0*/, "")}`;
 }
 
@@ -128,6 +129,11 @@ export function playedLoanFile(number: string): string | null {
         ],
       },
     ],
+    loanOfficer: {
+      fullName: "Caleb Ostrander",
+      email: "caleb@tallowbridge.example",
+      company: "Tallowbridge Home Loans",
+    },
     assets: [
       {
         sourceLabel: "ASSET_1",

@@ -1,4 +1,5 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
+import { RuleError } from "@velto/utils/rule-error";
 import { fail } from "../lib/errors";
 import type { PartnerAccess } from "./choosePartner";
 
@@ -7,8 +8,10 @@ const REFUSED = "The credentials were refused.";
 /** Long enough for a slow partner, short enough for whoever waits at a dialog. */
 const LONGEST_ANSWER = 30_000;
 
-/** Answers that blame the login itself. */
-const REFUSALS = new Set([400, 401, 403, 422]);
+/** The login is to blame, whatever was asked. */
+export class LoginRefusal extends RuleError {}
+
+export const isLoginRefused = ({ status }: Response): boolean => status === 401 || status === 403;
 
 /**
  * Posts a request with somebody's login to a partner. Nothing of it ever stands in a failure. What is looked up may not be
@@ -25,7 +28,8 @@ export async function askWithLogin(
     headers: { "content-type": "application/json", authorization: `Bearer ${key}` },
     body: JSON.stringify(body),
   }).catch(() => null);
-  if (response && REFUSALS.has(response.status)) fail(REFUSED);
+  if (response && isLoginRefused(response)) throw new LoginRefusal(REFUSED);
+  if (response?.status === 400 || response?.status === 422) fail(REFUSED);
   if (isLookup && response?.status === 404) return null;
   if (!response?.ok) fail("The service can't be reached.");
   return response.json().catch(() => null);
@@ -33,5 +37,6 @@ export async function askWithLogin(
 
 /** Takes every login but those with "refuse" in one of their parts. */
 export function playLogin(login: object): void {
-  if (Object.values(login).some((part) => typeof part === "string" && /refuse/i.test(part))) fail(REFUSED);
+  if (Object.values(login).some((part) => typeof part === "string" && /refuse/i.test(part)))
+    throw new LoginRefusal(REFUSED);
 }

@@ -68,14 +68,14 @@ const loanFields = {
   notedApplicationDate: v.optional(v.string()),
   anticipatedClosingDate: v.optional(v.string()),
   ariveLoanId: v.optional(v.string()),
-  ariveExport: v.optional(literals("running", "failed")),
+  /** "unknown": no answer came, and the other system may have the loan. */
+  ariveExport: v.optional(literals("running", "failed", "unknown")),
   /** The export that is under way, and where it goes. */
   ariveExportId: v.optional(v.string()),
   exportedTo: v.optional(literals("arive", "encompass")),
   encompassLoanId: v.optional(v.string()),
-  /** Tells whether what other systems have of the loan is out of date. */
-  handedOver: v.optional(v.string()),
-  isRenewalDue: v.optional(v.boolean()),
+  /** It is kept there, and nothing goes back. */
+  isFromEncompass: v.optional(v.boolean()),
   receivedAt: v.number(),
   updatedAt: v.number(),
   contactSortAt: v.number(),

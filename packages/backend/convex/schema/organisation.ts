@@ -157,6 +157,8 @@ export const organisationTables = {
     config: vConnectionConfig,
     adminLogin: v.optional(vAdminLogin),
     status: literals("healthy", "disabled"),
+    /** Since when the service doesn't take the stored login. */
+    loginRefusedAt: v.optional(v.number()),
     updatedAt: v.number(),
   }).index("by_orgId_config_kind", ["orgId", "config.kind"]),
 

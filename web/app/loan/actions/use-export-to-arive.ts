@@ -15,9 +15,19 @@ type LoanSystem = keyof typeof NAMES;
 /** An export that was started may fail later, when the member is somewhere else and takes it for done. */
 function followExport(loanKey: string, system: LoanSystem): void {
   const tell = ({ ariveExport }: FunctionReturnType<typeof api.loans.workspace>) => {
-    const title = `Couldn't Export to ${NAMES[system]}`;
-    const description = `The activity of ${loanKey} says why. Try again once that is solved.`;
-    if (ariveExport === "failed") toastManager.add({ type: "error", title, description });
+    const name = NAMES[system];
+    if (ariveExport === "failed")
+      toastManager.add({
+        type: "error",
+        title: `Couldn't Export to ${name}`,
+        description: `The activity of ${loanKey} says why. Try again once that is solved.`,
+      });
+    if (ariveExport === "unknown")
+      toastManager.add({
+        type: "warning",
+        title: `${name} Hasn't Confirmed ${loanKey}`,
+        description: "It may have the loan. Export it again: Velto then asks first whether it is there.",
+      });
     return ariveExport !== "running";
   };
   followQuery(api.loans.workspace, { loanKey }, { tell });

@@ -19,8 +19,9 @@ export function EncompassImportModal() {
     onSubmit: async ({ value }) => {
       const number = value.number.trim();
       try {
-        const file = new File([await fetchFile({ number })], `${number}.xml`, { type: "application/xml" });
-        openMismoImport({ file, encompassLoanId: number });
+        const { xml, sealed } = await fetchFile({ number });
+        const file = new File([xml], `${number}.xml`, { type: "application/xml" });
+        openMismoImport({ file, fromEncompass: sealed });
       } catch (error) {
         showFailure({ title: "Couldn't Get the Loan", advice: "Check its number & try again." }, error);
       }

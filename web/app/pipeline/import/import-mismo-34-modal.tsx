@@ -31,11 +31,11 @@ type LeadSource = FunctionReturnType<typeof api.leadProviders.list>[number];
 export interface ImportMismo34ModalProps {
   file: File;
   initialLeadSourceId?: Id<"leadProviders">;
-  /** Its number where it comes from, so that later changes go back there. */
-  encompassLoanId?: string;
+  /** The file with its tax numbers, as it came from there. */
+  fromEncompass?: string;
 }
 
-export function ImportMismo34Modal({ file, initialLeadSourceId, encompassLoanId }: ImportMismo34ModalProps) {
+export function ImportMismo34Modal({ file, initialLeadSourceId, fromEncompass }: ImportMismo34ModalProps) {
   const sources = useFastQuery(api.leadProviders.list, {});
   const [sourceId, setSourceId] = useState(initialLeadSourceId);
   const source = sources.find(({ _id }) => _id === sourceId) ?? sources[0];
@@ -46,7 +46,7 @@ export function ImportMismo34Modal({ file, initialLeadSourceId, encompassLoanId 
 
   const submit = () => {
     if (canImport && source)
-      void importLoan({ file, loan: content.loan, xml: content.xml, leadSourceId: source._id, encompassLoanId });
+      void importLoan({ file, loan: content.loan, xml: content.xml, leadSourceId: source._id, fromEncompass });
   };
   return (
     <DialogForm onSubmit={submit}>

@@ -16,7 +16,7 @@ interface LoanImport {
   loan: Mismo34Loan;
   xml: string;
   leadSourceId: Id<"leadProviders">;
-  encompassLoanId?: string | undefined;
+  fromEncompass?: string | undefined;
 }
 
 /** Sends the file and lets the member go on; the loan opens when it is stored, unless they have gone on to something else. */
@@ -26,7 +26,7 @@ export function useImportLoan() {
   const send = useMutation(api.mismo.importNativeLoan);
   const router = useRouter();
 
-  const importLoan = async ({ file, loan, xml, leadSourceId, encompassLoanId }: LoanImport): Promise<void> => {
+  const importLoan = async ({ file, loan, xml, leadSourceId, fromEncompass }: LoanImport): Promise<void> => {
     // A second click comes before the next render.
     if (running.current) return;
     running.current = true;
@@ -38,7 +38,7 @@ export function useImportLoan() {
     try {
       const { identifier, notes } = await send.withOptimisticUpdate(
         optimistic((store) => optimisticallyInsertMismoLoan(store, loan, leadSourceId, pending)),
-      )({ leadProviderId: leadSourceId, xml, encompassLoanId });
+      )({ leadProviderId: leadSourceId, xml, fromEncompass });
       // Its "Retry" would store the same loan a second time.
       toastManager.close(failure);
       // Also in the loan's log: an officer who goes by the file's own figures has to know where this one differs.
@@ -54,7 +54,7 @@ export function useImportLoan() {
       const told = { title: "Unable to Import Loan", advice: "Unable to import this loan. Try again." };
       showFailure(told, error, {
         id: failure,
-        run: () => openMismoImport({ file, initialLeadSourceId: leadSourceId, encompassLoanId }),
+        run: () => openMismoImport({ file, initialLeadSourceId: leadSourceId, fromEncompass }),
       });
     } finally {
       running.current = false;

@@ -1,4 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { localFormat } from "@velto/utils/local-format";
+import { Alert, AlertDescription, AlertTitle } from "@velto/ui/components/inline-alert";
 import { Suspense } from "react";
 import { SettingsShell } from "@/components/settings/settings-shell";
 import { preloadable } from "@/lib/data/preloadable";
@@ -43,12 +45,33 @@ const IntegrationPage = preloadable<{ integration: ConnectionDefinition }>(funct
 const disconnectButton = (connection: OrgConnection | undefined, { title }: IntegrationDefinition) =>
   connection?.status === "healthy" && <DisconnectButton connection={connection} title={title} />;
 
+const DAY = localFormat({ month: "long", day: "numeric" });
+
+interface RefusedLoginProps {
+  connection: OrgConnection | undefined;
+  integration: IntegrationDefinition;
+}
+
+function RefusedLogin({ connection, integration: { title } }: RefusedLoginProps) {
+  if (!connection?.loginRefusedAt) return null;
+  return (
+    <Alert variant="destructive">
+      <AlertTitle>{title} Refuses This Login</AlertTitle>
+      <AlertDescription>
+        Since {DAY.format(connection.loginRefusedAt)}. Nothing reaches it until the login is entered anew.
+      </AlertDescription>
+    </Alert>
+  );
+}
+
 function IntegrationPageClient({ integration }: { integration: ConnectionDefinition }) {
   const lpaSetup = useFastQuery(api.orgConnections.lpaSetupOptions);
   const connection = useFastQuery(api.orgConnections.getByKind) ?? undefined;
   const open = () => openIntegrationDialog({ connection, integration, lpaSetup });
   return (
-    <SettingsCatalogDetails entry={integration} onAction={open} beside={disconnectButton(connection, integration)} />
+    <SettingsCatalogDetails entry={integration} onAction={open} beside={disconnectButton(connection, integration)}>
+      <RefusedLogin connection={connection} integration={integration} />
+    </SettingsCatalogDetails>
   );
 }
 
@@ -79,7 +102,9 @@ function CatalogIntegrationPageClient({ integration }: { integration: CatalogDef
       beside={disconnectButton(connection, integration)}
       actionLabel={connection ? "Configure" : "Connect"}
       onAction={() => openCatalogIntegrationDialog(connection, integration)}
-    />
+    >
+      <RefusedLogin connection={connection} integration={integration} />
+    </SettingsCatalogDetails>
   );
 }
 

@@ -19,6 +19,9 @@ export function SettingsIntegrationsPageClient() {
   const enabledKinds = new Set(
     connections.filter(({ status }) => status === "healthy").map(({ config }) => config.kind),
   );
+  const refusedKinds = new Set(
+    connections.filter(({ loginRefusedAt }) => loginRefusedAt).map(({ config }) => config.kind),
+  );
   const isEnabled = ({ kind }: IntegrationDefinition) => enabledKinds.has(kind);
   const found = (definitions: readonly IntegrationDefinition[]) =>
     definitions.filter((definition) => matchesSearch(definition, search));
@@ -39,7 +42,13 @@ export function SettingsIntegrationsPageClient() {
         <SettingsCatalogGroup>
           <SettingsCatalogGroupTitle>Enabled</SettingsCatalogGroupTitle>
           {enabled.map((integration) => (
-            <IntegrationCard key={integration.kind} integration={integration} enabled hideDescription />
+            <IntegrationCard
+              key={integration.kind}
+              integration={integration}
+              enabled
+              hideDescription
+              isRefused={refusedKinds.has(integration.kind)}
+            />
           ))}
         </SettingsCatalogGroup>
       )}
@@ -68,10 +77,18 @@ interface IntegrationCardProps {
   enabled: boolean;
   onClick?: () => void;
   hideDescription?: boolean;
+  /** The service doesn't take the login any more. */
+  isRefused?: boolean;
 }
 
 /** Leads to the service's page, or asks for its login where that is all there is to do. */
-function IntegrationCard({ integration, enabled, onClick, hideDescription = false }: IntegrationCardProps) {
+function IntegrationCard({
+  integration,
+  enabled,
+  onClick,
+  hideDescription = false,
+  isRefused = false,
+}: IntegrationCardProps) {
   const { kind, setup } = integration;
   const hasPage = enabled || setup === "page";
   return (
@@ -79,6 +96,8 @@ function IntegrationCard({ integration, enabled, onClick, hideDescription = fals
       entry={integration}
       enabled={enabled}
       hideDescription={hideDescription}
+      warning={isRefused}
+      descriptionOverride={isRefused ? "Login refused" : undefined}
       href={hasPage ? `/settings/integrations/${kind}` : undefined}
       onClick={hasPage ? undefined : onClick}
     />

@@ -59,7 +59,7 @@ export async function saveConnection(
   const earlier: Secrets = known?.config ?? {};
   const kept: ConnectionConfig & Secrets = { ...config };
   for (const name of SECRETS) if (kept[name] === "" && earlier[name]) kept[name] = earlier[name];
-  const row = { config: kept as ConnectionConfig, status, updatedAt: Date.now() };
+  const row = { config: kept as ConnectionConfig, status, loginRefusedAt: undefined, updatedAt: Date.now() };
   if (config.kind === "lodestar" && status === "healthy")
     await ctx.scheduler.runAfter(0, internal.feeQuotes.askForAll, { orgId, cursor: null });
   if (!known) return ctx.db.insert("orgConnections", { orgId, ...row });

@@ -1,7 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { renewThere } from "./loanSystems";
 
 type Activity = Doc<"activities">;
 
@@ -24,8 +23,6 @@ const MERGE_WINDOW = 10 * 60_000;
 
 export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Promise<Id<"activities">> {
   const { loan, mergeKey, happenedAt = Date.now(), entities = [] } = input;
-  // What the other system answers would ask it again, for ever where it refuses.
-  if (input.event.kind !== "exported") await renewThere(ctx, loan._id);
   const earlier = mergeKey ? await latestWithKey(ctx, loan._id, mergeKey) : null;
   // What a colleague does to the same field is an entry of its own.
   const isGoingOn = earlier && isSameActor(earlier.actor, input.actor);

@@ -12,7 +12,7 @@ import { centsToDollars } from "@velto/utils/money";
 import { splitTitle } from "@velto/utils/title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { fileSignature, unseal } from "../files/seal";
+import { unseal } from "../files/seal";
 import { amountOf, closingCosts } from "../pricing/closingCosts";
 import { BUYDOWNS } from "../mismoImport/terms";
 import { reportsOf } from "../pricing/creditScores";
@@ -135,12 +135,18 @@ export async function loanFileOf(
       netRentalIncome: netRentOf(source),
     },
     ...creditsOf(source.scenario),
+    loanOfficer: await officerOf(ctx, loan),
     loanSetup: { ...terms, ownTerms: writeOwnTerms(terms, { loan, scenario, property: subject }) },
   };
 }
 
-/** Two loan files with one print say the same. */
-export const printOf = (file: LoanFile): string => fileSignature(JSON.stringify(file));
+async function officerOf(ctx: QueryCtx, loan: Doc<"newLoans">): Promise<LoanFile["loanOfficer"]> {
+  const officer = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
+  const user = officer && (await ctx.db.get(officer.userId));
+  const company = await ctx.db.get(loan.orgId);
+  if (!user || !company) return undefined;
+  return { fullName: officer.fullName, email: user.email, company: company.name, nmlsNumber: company.nmlsNumber };
+}
 
 /** The file itself, with its taxpayer numbers: it is made when it leaves, and never stored. */
 export const openLoanFile = (file: LoanFile, orgId: Id<"organizations">): string => {

@@ -1,0 +1,35 @@
+import type { Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { sendMail } from "../messages/sendMail";
+import { connectionOfKind } from "./connections";
+
+const NAMES = { arive: "ARIVE", encompass: "Encompass", lodestar: "LodeStar" } as const;
+
+/** The connection shows it until somebody saves it anew, and administrators get one letter. */
+export async function noteRefusedLogin(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  kind: keyof typeof NAMES,
+): Promise<void> {
+  const connection = await connectionOfKind(ctx, orgId, kind);
+  if (connection?.status !== "healthy" || connection.loginRefusedAt) return;
+  const loginRefusedAt = Date.now();
+  await ctx.db.patch(connection._id, { loginRefusedAt });
+  const name = NAMES[kind];
+  for (const role of ["owner", "admin"] as const) {
+    const members = await ctx.db
+      .query("organizationMemberships")
+      .withIndex("by_orgId_role_isRemoved", (q) => q.eq("orgId", orgId).eq("role", role).eq("isRemoved", false))
+      .take(20);
+    for (const { userId } of members) {
+      const user = await ctx.db.get(userId);
+      if (!user?.email) continue;
+      await sendMail(ctx, {
+        messageId: `refused-${connection._id}-${loginRefusedAt}-${userId}`,
+        to: user.email,
+        subject: `${name} refuses your company's login`,
+        text: `Nothing reaches ${name} from Velto until somebody enters the login anew: Settings, Integrations, ${name}.\n`,
+      });
+    }
+  }
+}
