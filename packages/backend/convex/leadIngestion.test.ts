@@ -484,6 +484,20 @@ test("a source corrects its own lead, with all that follows, and brings back not
   const told = { path: ["Purchase Price"], before: "$400,000", after: "$420,000" };
   expect(log!.event).toMatchObject({ changes: expect.arrayContaining([told]) });
 
+  // From the application on the terms are the officer's.
+  const [applied] = await loans();
+  await nora.mutation(api.loans.updateWorkspace, { loanId: applied!._id, stage: "application" });
+  await send({}, { appraisedValue: 350_000 }, { loanAmount: 200_000 }, { id: "L-7" });
+  const [house, terms, notices] = await backend.run(({ db }) =>
+    Promise.all([
+      db.query("loanProperties").first(),
+      db.query("loanScenarios").first(),
+      db.query("notificationEvents").collect(),
+    ]),
+  );
+  expect([house!.estimatedValue, terms!.baseLoanAmountCents]).toEqual([420_000, undefined]);
+  expect(notices.at(-1)!.payload).toMatchObject({ askedAgain: "Ada Byron" });
+
   // The lead has left the loan to somebody else.
   const loanKey = `${company.team.identifier}-1`;
   await nora.mutation(api.loanPeople.insert, { loanKey, person: { firstName: "Bob", lastName: "Byron" } });

@@ -15,7 +15,9 @@ import { findId } from "../rows";
 import { loanWithKey } from "./leadKeys";
 import { holdRun } from "../sequences/holdRuns";
 import { borrowersOf, factsOfLoan } from "../sequences/loanFacts";
-import { leaveToOfficer, payloadOf, reasonToHold, scenarioOf } from "./takeLead";
+import { leaveToOfficer, payloadOf, reasonToHold, scenarioOf, tellOfReturn } from "./takeLead";
+
+type Changes = Parameters<typeof recordChanges>[1]["changes"];
 
 /** What a new loan's records would hold of a lead, with all that follows from it. */
 function recordsOf(lead: Lead) {
@@ -54,7 +56,10 @@ async function toldBefore(ctx: QueryCtx, loan: Doc<"newLoans">): Promise<LeadVal
   return Object.assign({}, ...posted.map((one) => ("values" in one ? one.values : {}))) as LeadValues;
 }
 
-/** A source tells more of a lead that it has sent, or corrects it. Gives the reason when it can't be done. */
+/**
+ * A source tells more of a lead that it has sent, or corrects it. Gives the reason when it can't be done. From the application
+ * on, home and terms are the officer's, who hears of it.
+ */
 export async function changeLead(
   ctx: MutationCtx,
   source: Doc<"leadProviders">,
@@ -79,7 +84,9 @@ export async function changeLead(
   const property = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
   const scenario = loan.activeScenarioId && (await ctx.db.get(loan.activeScenarioId));
   const reasonBefore = await reasonNow(ctx, loan);
-  const changes = [];
+  const changes: Changes = [];
+  const others: Changes = [];
+  const isLead = loan.stage === "lead";
   if (person) {
     const change = news(person, old.person ?? {}, told.person);
     await ctx.db.patch(person._id, { ...change, updatedAt: Date.now() });
@@ -88,15 +95,15 @@ export async function changeLead(
   }
   if (property) {
     const change = news(property, old.property ?? {}, told.property);
-    await changeProperty(ctx, loan, property, change);
-    changes.push(...fieldChanges(property, change, change, ["estimatedValue"]));
+    if (isLead) await changeProperty(ctx, loan, property, change);
+    (isLead ? changes : others).push(...fieldChanges(property, change, change, ["estimatedValue"]));
   }
   if (scenario) {
     const change = news(scenario, old.scenario ?? {}, told.scenario);
-    await ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() });
+    if (isLead) await ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() });
     for (const field of Object.keys(change)) {
       const { name = field, value } = tellTerm(field, { ...scenario, ...change });
-      changes.push({ path: [name], before: tellTerm(field, scenario).value, after: value });
+      (isLead ? changes : others).push({ path: [name], before: tellTerm(field, scenario).value, after: value });
     }
   }
   const reason = await reasonNow(ctx, loan);
@@ -108,6 +115,16 @@ export async function changeLead(
     record: "lead",
     changes,
   });
+  if (others.length > 0) {
+    await recordChanges(ctx, {
+      loan,
+      actor: { kind: "system", label: source.name },
+      actionText: "sent other terms, which weren't taken over",
+      record: "late lead",
+      changes: others,
+    });
+    await tellOfReturn(ctx, loan, { lead: after.lead, actor: { kind: "system", label: source.name } });
+  }
   return loan;
 }
 

@@ -118,10 +118,10 @@ async function knownLoan(ctx: QueryCtx, source: Doc<"leadProviders">, lead: Lead
 }
 
 /** Somebody who asks again waits for an answer: whoever works their loan hears of it. */
-async function tellOfReturn(
+export async function tellOfReturn(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
-  { lead, actor, tellNobody }: Arrival,
+  { lead, actor, tellNobody }: Pick<Arrival, "lead" | "actor" | "tellNobody">,
 ): Promise<void> {
   const { _id: loanId, orgId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
   await recordActivity(ctx, {
