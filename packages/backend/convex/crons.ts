@@ -18,6 +18,7 @@ crons.interval("repeat set-ups of numbers", { minutes: 1 }, internal.numberSetUp
 crons.interval("repeat set-ups of conversations", { minutes: 1 }, internal.smsDelivery.repeatSetUps, {});
 crons.interval("follow reviews of campaigns", { minutes: 1 }, internal.onboardingSteps.reviewCampaigns, {});
 crons.interval("carry imports on", { seconds: 30 }, internal.csvImportJobs.carryOn, {});
+crons.interval("drop refused leads", { minutes: 10 }, internal.rawLeadPayloads.dropRefused, {});
 crons.interval("drop old files", { hours: 1 }, internal.files.dropOld, {});
 
 // Each minute, so that what was missed while the machine was off comes at once.

@@ -161,6 +161,12 @@ test("an import that was cut off goes on by itself where it stood, and no lead c
   );
   expect(new Set(names).size).toBe(names.length);
   expect(names).toHaveLength(45);
+  // Numbers that the import has taken ahead go to nobody else.
+  await one.addLoan({ officer: "Caleb" });
+  const numbers = await backend.run(async ({ db }) =>
+    (await db.query("newLoans").collect()).map(({ loanNumber }) => loanNumber),
+  );
+  expect(new Set(numbers).size).toBe(46);
 });
 
 test("leads that can't be stored are named, and a retry takes these alone", async () => {

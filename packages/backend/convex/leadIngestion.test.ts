@@ -302,19 +302,58 @@ test("the same words within minutes are one lead, later they are another", async
   expect((await loans()).map(({ borrowerName }) => borrowerName)).toEqual(["José", "José"]);
 });
 
-test("refuses strangers and floods", async () => {
-  const { company, post, loans, secondsToWait } = await start();
+test("strangers and floods are turned away, and nothing that they sent is lost", async () => {
+  const { backend, company, post, loans, secondsToWait } = await start();
   expect((await post(lead(1), {}, [company.orgId, "nowhere"]))[0]).toBe(404);
   expect((await post(lead(1), {}, ["x", "website"]))[0]).toBe(404);
   expect((await post("x".repeat(256_001)))[0]).toBe(413);
+  for (let number = 1; number <= 61; number++) expect((await post(`{"x":${number}}`))[0], "not counted").toBe(422);
   const key = await company.as("Nora").mutation(api.leadProviders.issueKey, { id: company.leadSourceId });
-  expect((await post(lead(1)))[0]).toBe(401);
-  expect((await post(lead(1), { "x-api-key": "wrong" }))[0]).toBe(401);
+  expect(await post(lead(0)), "whoever posts doesn't have the key yet").toEqual(ACCEPTED);
   const statuses = [];
-  for (let number = 1; number <= 61; number++) statuses.push((await post(lead(number), { "x-api-key": key }))[0]);
-  expect([statuses.indexOf(429), await loans()]).toMatchObject([60, { length: 60 }]);
-  vi.setSystemTime(Date.now() + Number(secondsToWait()) * 1000);
-  expect(await post(lead(61), { "x-api-key": key })).toEqual(ACCEPTED);
+  for (let number = 1; number <= 60; number++) statuses.push((await post(lead(number), { "x-api-key": key }))[0]);
+  expect([statuses.indexOf(429), await loans()]).toMatchObject([59, { length: 60 }]);
+  const pause = Number(secondsToWait()) * 1000;
+  const refused = async () => {
+    await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(1));
+    const list = await company.as("Nora").query(api.rawLeadPayloads.listRefused, { leadProviderSlug: "website" });
+    return list.map(({ reason }) => reason);
+  };
+  expect((await refused())[0]).toBe("more than 60 leads came within a minute");
+  expect((await post(lead(70)))[0]).toBe(401);
+  expect((await refused())[0]).toBe("it came without this source's key");
+  expect((await post(lead(70), { "x-api-key": "wrong" }))[0]).toBe(401);
+  vi.setSystemTime(Date.now() + pause);
+  expect(await post(lead(70), { "x-api-key": key }), "the same words, now with the key").toEqual(ACCEPTED);
+
+  // Only the latest stay, and for a month.
+  const kept = () => backend.run(({ db }) => db.query("rawLeadPayloads").collect());
+  for (let number = 0; number < 460; number++) await post(`{"y":${number}}`, { "x-api-key": key });
+  expect((await kept()).filter(({ outcome }) => outcome === "refused")).toHaveLength(500);
+  vi.setSystemTime(Date.now() + 31 * 86_400_000);
+  for (let run = 0; run < 20; run++) await backend.mutation(internal.rawLeadPayloads.dropRefused, {});
+  expect(new Set((await kept()).map(({ outcome }) => outcome))).toEqual(new Set(["accepted"]));
+});
+
+test("a lead that can't be stored at once is stored later, or kept as refused", async () => {
+  const { backend, company, address, loans } = await start();
+  const { _id, _creationTime, ...team } = company.team;
+  const finish = () => backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
+  const log = vi.spyOn(console, "error").mockReturnValue();
+  for (const isMended of [false, true]) {
+    await backend.run(async ({ db }) => {
+      for (const each of await db.query("teams").collect()) await db.delete(each._id);
+    });
+    const path = `/lead-ingestion/${Object.values(address).join("/")}`;
+    const response = await backend.fetch(path, { method: "POST", body: JSON.stringify(lead(Number(isMended))) });
+    expect(response.status).toBe(200);
+    if (isMended) await backend.run(({ db }) => db.insert("teams", team));
+    await finish();
+  }
+  log.mockRestore();
+  expect((await loans()).map(({ borrowerName }) => borrowerName)).toEqual(["José Number 1"]);
+  const refused = await company.as("Nora").query(api.rawLeadPayloads.listRefused, { leadProviderSlug: "website" });
+  expect(refused).toMatchObject([{ reason: "the program couldn't store it" }]);
 });
 
 test("an export holds what the source sent, of the range alone, and goes after a week", async () => {

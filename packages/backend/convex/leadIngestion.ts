@@ -8,10 +8,13 @@ import { sameSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { receiveLead, type Received } from "./lib/leads/receiveLead";
 import { keyHash } from "./lib/leads/sourceKeys";
+import { isKept, keepRefused } from "./lib/leads/takeLead";
 import { leadSourceBySlug } from "./lib/organization/leadSources";
 
 /** Leads are short. Whoever knows the address can send anything. */
 const MOST_BYTES = 256_000;
+
+const MINUTE = 60_000;
 
 /** The header that carries the key of sources which ask for one. */
 const KEY_HEADER = "x-api-key";
@@ -30,15 +33,33 @@ export const admit = internalQuery({
   handler: async (ctx, { keyHash: given, ...address }): Promise<"unknown" | "locked" | "open"> => {
     const source = await sourceAt(ctx, address);
     if (!source) return "unknown";
-    return source.requireApiKey && !sameSignature(given, source.apiKeyHash ?? "") ? "locked" : "open";
+    const isKnown = [source.apiKeyHash, source.nextApiKeyHash].some((hash) => hash && sameSignature(given, hash));
+    return source.requireApiKey && !isKnown ? "locked" : "open";
   },
 });
 
 export const take = internalMutation({
-  args: { ...vAddress, payload: v.string() },
-  handler: async (ctx, { payload, ...address }): Promise<Received> => {
+  args: { ...vAddress, keyHash: v.string(), payload: v.string() },
+  handler: async (ctx, { payload, keyHash: given, ...address }): Promise<Received> => {
     const source = await sourceAt(ctx, address);
-    return source ? receiveLead(ctx, source, payload) : { outcome: "refused", reason: "unknown lead source" };
+    if (!source) return { outcome: "refused", reason: "unknown lead source" };
+    const { nextApiKeyHash: next } = source;
+    if (!next || !sameSignature(given, next)) return receiveLead(ctx, source, payload);
+    const received = await receiveLead(ctx, { ...source, requireApiKey: true }, payload);
+    // Now the provider has it: whoever has none, or the one before, is a stranger.
+    if (received.outcome !== "refused" && received.outcome !== "tooMany")
+      await ctx.db.patch(source._id, { apiKeyHash: next, nextApiKeyHash: undefined, requireApiKey: true });
+    return received;
+  },
+});
+
+/** Keeps a lead that never came as far as to be read, unless it is here already. */
+export const keepUnread = internalMutation({
+  args: { ...vAddress, payload: v.string(), reason: v.string() },
+  handler: async (ctx, { payload, reason, ...address }) => {
+    const source = await sourceAt(ctx, address);
+    if (source && !(await isKept(ctx, source, payload)))
+      await keepRefused(ctx, source, payload, { reason, isUnread: true });
   },
 });
 
@@ -53,20 +74,25 @@ const secondsToWait = (): string => String(60 - (Math.floor(Date.now() / 1000) %
 /** `POST /lead-ingestion/ORGANISATION/SOURCE` with a lead as JSON. */
 export const receive = httpAction(async (ctx, request) => {
   const [orgId = "", slug = ""] = new URL(request.url).pathname.split("/").slice(2);
-  const admission = await ctx.runQuery(internal.leadIngestion.admit, {
-    orgId,
-    slug,
-    keyHash: keyHash(request.headers.get(KEY_HEADER) ?? ""),
-  });
+  const sender = { orgId, slug, keyHash: keyHash(request.headers.get(KEY_HEADER) ?? "") };
+  const admission = await ctx.runQuery(internal.leadIngestion.admit, sender);
   if (admission === "unknown") return refuse(404, "There is no such lead source.");
-  if (admission === "locked") return refuse(401, `Send this source's key in the header ${KEY_HEADER}.`);
   const body = await readAtMost(request, MOST_BYTES);
   if (!body) return refuse(413, "The lead is too large.");
-  const payload = decodeText(new Uint8Array(await body.arrayBuffer()));
-  const received: Received = await ctx.runMutation(internal.leadIngestion.take, {
-    orgId,
-    slug,
-    payload: payload.trim(),
+  const payload = decodeText(new Uint8Array(await body.arrayBuffer())).trim();
+  const keepUnread = (after: number, reason: string) =>
+    ctx.scheduler.runAfter(after, internal.leadIngestion.keepUnread, { orgId, slug, payload, reason });
+  if (admission === "locked") {
+    await keepUnread(0, "it came without this source's key");
+    return refuse(401, `Send this source's key in the header ${KEY_HEADER}.`);
+  }
+  const lead = { ...sender, payload };
+  const received: Received = await ctx.runMutation(internal.leadIngestion.take, lead).catch(async (error: unknown) => {
+    console.error("A posted lead is taken in later.", error);
+    // Leads that come together meet at their source's count. What is planned is tried until it succeeds.
+    await ctx.scheduler.runAfter(0, internal.leadIngestion.take, lead);
+    await keepUnread(MINUTE, "the program couldn't store it");
+    return { outcome: "accepted" as const };
   });
   switch (received.outcome) {
     case "tooMany":

@@ -29,6 +29,13 @@ const sourcesOf = ({ db, caller }: MemberQueryCtx): Promise<Doc<"leadProviders">
 const countOf = async (ctx: QueryCtx, source: Doc<"leadProviders">): Promise<number> =>
   (await countsOf(ctx, sourceScope(source._id))).all;
 
+/** Without what its keys are known by. */
+const shownSource = (source: Doc<"leadProviders">) => ({
+  ...without(source, "apiKeyHash", "nextApiKeyHash"),
+  /** A key was made, and no lead has come with it yet. */
+  isKeyUnused: source.nextApiKeyHash !== undefined,
+});
+
 /** Newest first: the first one is what the create-loan wizard suggests. */
 export const list = memberQuery({
   right: "staff",
@@ -36,7 +43,7 @@ export const list = memberQuery({
   args: {},
   handler: async (ctx) => {
     const sources = await sourcesOf(ctx);
-    return sources.sort((a, b) => b._creationTime - a._creationTime).map((source) => without(source, "apiKeyHash"));
+    return sources.sort((a, b) => b._creationTime - a._creationTime).map(shownSource);
   },
 });
 
@@ -59,7 +66,7 @@ export const getBySlug = memberQuery({
   handler: async (ctx, { slug }) => {
     const source = await leadSourceBySlug(ctx, ctx.caller.organization._id, slug);
     if (!source) fail("Lead source not found.");
-    return { leadProvider: without(source, "apiKeyHash"), count: await countOf(ctx, source) };
+    return { leadProvider: shownSource(source), count: await countOf(ctx, source) };
   },
 });
 
@@ -100,14 +107,17 @@ export const update = memberMutation({
   },
 });
 
-/** A key that whoever posts leads has to send, in place of the one before. It is shown this once. */
+/**
+ * A key that whoever posts leads has to send, from the first lead on that comes with it: until then all are taken as before.
+ * It is shown this once.
+ */
 export const issueKey = memberMutation({
   right: "manage",
   args: { id: v.id("leadProviders") },
   handler: async (ctx, { id }): Promise<string> => {
     const source = await ownRow(ctx, "leadProviders", id);
     const key = newKey();
-    await ctx.db.patch(source._id, { apiKeyHash: keyHash(key), requireApiKey: true, updatedAt: Date.now() });
+    await ctx.db.patch(source._id, { nextApiKeyHash: keyHash(key), updatedAt: Date.now() });
     return key;
   },
 });
@@ -118,7 +128,8 @@ export const withdrawKey = memberMutation({
   args: { id: v.id("leadProviders") },
   handler: async (ctx, { id }) => {
     const source = await ownRow(ctx, "leadProviders", id);
-    await ctx.db.patch(source._id, { apiKeyHash: undefined, requireApiKey: false, updatedAt: Date.now() });
+    const none = { apiKeyHash: undefined, nextApiKeyHash: undefined, requireApiKey: false };
+    await ctx.db.patch(source._id, { ...none, updatedAt: Date.now() });
   },
 });
 

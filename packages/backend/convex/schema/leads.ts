@@ -19,6 +19,8 @@ export const leadTables = {
     requireApiKey: v.boolean(),
     saveLongFormData: v.boolean(),
     apiKeyHash: v.optional(v.string()),
+    /** Takes the place of that one with the first lead that comes with it. */
+    nextApiKeyHash: v.optional(v.string()),
     defaultTeamId: v.optional(v.id("teams")),
     updatedAt: v.number(),
   }).index("by_orgId_slug", ["orgId", "slug"]),
@@ -32,6 +34,8 @@ export const leadTables = {
     outcome: literals("accepted", "duplicate", "skipped", "refused"),
     /** Why it was refused, in a few words. */
     reason: v.optional(v.string()),
+    /** Its number among the refused ones of its source. */
+    refusal: v.optional(v.number()),
     /** What it says of its loan, as messages tell it. */
     facts: v.optional(v.record(v.string(), v.union(v.string(), v.number()))),
     /** With what it came: the id of an import, or "test" and that of the source. */
@@ -42,7 +46,8 @@ export const leadTables = {
     .index("by_loanId", ["loanId"])
     .index("by_batch", ["batch"])
     .index("by_leadProviderId", ["leadProviderId"])
-    .index("by_leadProviderId_outcome", ["leadProviderId", "outcome"])
+    .index("by_leadProviderId_outcome_refusal", ["leadProviderId", "outcome", "refusal"])
+    .index("by_outcome", ["outcome"])
     .index("by_leadProviderId_fingerprint", ["leadProviderId", "fingerprint"]),
 
   /** What leads are compared by: each loan's people, home and number at its source, as texts. */
@@ -85,6 +90,8 @@ export const leadTables = {
     /** Grows with each retry. */
     attempt: v.number(),
     lastStepAt: v.number(),
+    /** Taken from the team for the next loans. */
+    loanNumbers: v.optional(v.object({ next: v.number(), end: v.number() })),
     /** How often the import was taken up again without getting any further. */
     standstill: v.optional(v.object({ processedRowCount: v.number(), starts: v.number() })),
     /** Whom to tell at the end, with one of the new loans. */

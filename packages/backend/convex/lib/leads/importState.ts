@@ -4,7 +4,9 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { deleteFile, fileByKey } from "../files/files";
+import { takeLoanNumber } from "../loan/loanNumbers";
 import { notify } from "../notifications/notify";
+import { teamForSource } from "../organization/teams";
 import { hasLoanOf, takeLead } from "./takeLead";
 
 type Import = Doc<"csvImports">;
@@ -20,11 +22,15 @@ type Outcome =
   | { outcome: "duplicate" }
   | { reason: string };
 
+/** Every new loan of the team writes the row with its numbers: an import must not be there at each step. */
+const NUMBERS_AT_ONCE = 100;
+
 async function importRow(
   ctx: MutationCtx,
   csvImport: Import,
   source: Doc<"leadProviders">,
   row: ImportRow,
+  nextLoanNumber: () => Promise<string>,
 ): Promise<Outcome> {
   const officerId = ctx.db.normalizeId("organizationMemberships", row[OFFICER_COLUMN] ?? "");
   const officer = officerId && (await ctx.db.get(officerId));
@@ -45,6 +51,7 @@ async function importRow(
     skipSequences: csvImport.skipSequenceEnrollment,
     tellNobody: true,
     batch: csvImport._id,
+    nextLoanNumber,
   });
   if (taken.outcome === "duplicate") return taken;
   return { outcome: "accepted", loanId: taken.loan._id, officerId: officer._id };
@@ -75,8 +82,20 @@ export async function importRows(
   const officers = csvImport.officers.map((each) => ({ ...each }));
   const counts = { imported: 0, failed: 0 };
   const duplicates: number[] = [];
+  let loanNumbers = csvImport.loanNumbers ?? { next: 0, end: 0 };
+  const nextLoanNumber = async () => {
+    if (loanNumbers.next === loanNumbers.end) {
+      const { totalRowCount = 0, nextRow } = csvImport;
+      const count = Math.max(rows.length, Math.min(NUMBERS_AT_ONCE, totalRowCount - nextRow));
+      const next = await takeLoanNumber(ctx, (await teamForSource(ctx, source))._id, count);
+      loanNumbers = { next, end: next + count };
+    }
+    const { next, end } = loanNumbers;
+    loanNumbers = { next: next + 1, end };
+    return String(next);
+  };
   for (const each of rows) {
-    const result = await importRow(ctx, csvImport, source, each.row);
+    const result = await importRow(ctx, csvImport, source, each.row, nextLoanNumber);
     await settle(each, "reason" in result ? result.reason : undefined);
     if ("reason" in result) counts.failed += 1;
     else if (result.outcome === "duplicate") duplicates.push(lineOf(each.index, each.row));
@@ -88,6 +107,7 @@ export async function importRows(
     }
   }
   return {
+    loanNumbers,
     officers,
     processedRowCount: (csvImport.processedRowCount ?? 0) + rows.length,
     importedRowCount: (csvImport.importedRowCount ?? 0) + counts.imported,

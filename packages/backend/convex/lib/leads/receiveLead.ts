@@ -6,7 +6,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { hasLicenseFor } from "../organization/licenses";
 import { teamForSource } from "../organization/teams";
 import { changeLead } from "./changeLead";
-import { fingerprintOf, keepPayload, takeLead } from "./takeLead";
+import { fingerprintOf, keepPayload, keepRefused, takeLead } from "./takeLead";
 
 const MINUTE = 60_000;
 const MOST_IN_A_MINUTE = 60;
@@ -25,25 +25,34 @@ export async function receiveLead(
   payload: string,
   batch?: string,
 ): Promise<Received> {
-  const intake = await countedIntake(ctx, source);
-  if (!intake) return { outcome: "tooMany" };
   const posted = readObject(payload);
   const sent = posted ? readPosted(posted) : { fault: "not one JSON object" };
   const read = "fault" in sent ? sent : readLead(sent.values);
+  // Before they are counted: nobody may use up the minute of real leads with them.
+  if ("fault" in read && !("id" in sent)) {
+    const before = await findRepeated(ctx, source, payload, false);
+    if (before) return before;
+    await keepRefused(ctx, source, payload, { reason: read.fault });
+    return { outcome: "refused", reason: read.fault };
+  }
+  const intake = await countedIntake(ctx, source);
+  if (!intake) {
+    await keepRefused(ctx, source, payload, { reason: "more than 60 leads came within a minute", isUnread: true });
+    return { outcome: "tooMany" };
+  }
   // Before looking for repeats: an amount may become again what it was.
   if ("id" in sent) {
     const changed = await changeLead(ctx, source, sent);
-    const isRefused = typeof changed === "string";
-    const outcome = isRefused ? { outcome: "refused" as const, reason: changed } : { outcome: "accepted" as const };
-    await keepPayload(ctx, source, payload, isRefused ? outcome : { ...outcome, loanId: changed._id });
-    return outcome;
+    if (typeof changed === "string") {
+      await keepRefused(ctx, source, payload, { reason: changed });
+      return { outcome: "refused", reason: changed };
+    }
+    await keepPayload(ctx, source, payload, { outcome: "accepted", loanId: changed._id });
+    return { outcome: "accepted" };
   }
-  const before = await findRepeated(ctx, source, payload, "lead" in read && read.lead.externalId !== undefined);
+  if ("fault" in read) return { outcome: "refused", reason: read.fault };
+  const before = await findRepeated(ctx, source, payload, read.lead.externalId !== undefined);
   if (before) return before;
-  if ("fault" in read) {
-    await keepPayload(ctx, source, payload, { outcome: "refused", reason: read.fault });
-    return { outcome: "refused", reason: read.fault };
-  }
   // Counted only now: a repeat must not use up somebody's share.
   const count = intake.count + 1;
   await ctx.db.patch(intake._id, { count });

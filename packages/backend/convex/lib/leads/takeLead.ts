@@ -39,6 +39,8 @@ interface Arrival {
   tellNobody?: boolean;
   /** What it can be taken back with. */
   batch?: string;
+  /** Gives the loan's number, where many were taken at once. */
+  nextLoanNumber?: () => Promise<string>;
 }
 
 type Taken = { outcome: "accepted"; loan: CreatedLoan } | { outcome: "duplicate" };
@@ -77,6 +79,7 @@ export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Take
       },
     },
     actor: arrival.actor,
+    loanNumber: await arrival.nextLoanNumber?.(),
     ...(arrival.tellNobody && { tellNobody: true }),
   });
   const stored = (await ctx.db.get(loan._id))!;
@@ -146,7 +149,10 @@ export async function keepPayload(
   ctx: MutationCtx,
   { _id: leadProviderId, orgId }: Doc<"leadProviders">,
   payload: string,
-  outcome: Pick<Doc<"rawLeadPayloads">, "outcome" | "loanId" | "reason" | "facts" | "batch">,
+  outcome: Pick<
+    Doc<"rawLeadPayloads">,
+    "outcome" | "loanId" | "reason" | "refusal" | "facts" | "batch" | "fingerprint"
+  >,
 ): Promise<void> {
   await ctx.db.insert("rawLeadPayloads", {
     orgId,
@@ -157,9 +163,41 @@ export async function keepPayload(
   });
 }
 
+const MOST_REFUSED = 500;
+
+/** Somebody may have been refused by mistake. What was turned away unread may come again in the same words. */
+export async function keepRefused(
+  ctx: MutationCtx,
+  source: Doc<"leadProviders">,
+  payload: string,
+  { reason, isUnread = false }: { reason: string; isUnread?: boolean },
+): Promise<void> {
+  const refused = () =>
+    ctx.db
+      .query("rawLeadPayloads")
+      .withIndex("by_leadProviderId_outcome_refusal", (q) =>
+        q.eq("leadProviderId", source._id).eq("outcome", "refused").gt("refusal", 0),
+      );
+  const refusal = ((await refused().order("desc").first())?.refusal ?? 0) + 1;
+  const oldest = await refused().first();
+  if (oldest && oldest.refusal! <= refusal - MOST_REFUSED) await ctx.db.delete(oldest._id);
+  const unread = isUnread && { fingerprint: undefined };
+  await keepPayload(ctx, source, payload, { outcome: "refused", reason, refusal, ...unread });
+}
+
 /** With a key: whoever reads it can't try out what a lead says, such as a Social Security number. */
 export const fingerprintOf = (payload: string, leadProviderId: Id<"leadProviders">): string =>
   fileSignature("lead", leadProviderId, payload);
+
+export async function isKept(ctx: QueryCtx, { _id }: Doc<"leadProviders">, payload: string): Promise<boolean> {
+  const kept = await ctx.db
+    .query("rawLeadPayloads")
+    .withIndex("by_leadProviderId_fingerprint", (q) =>
+      q.eq("leadProviderId", _id).eq("fingerprint", fingerprintOf(payload, _id)),
+    )
+    .first();
+  return kept !== null;
+}
 
 /** Whether a loan exists that was made of just these words: two people don't agree in all of them. */
 export async function hasLoanOf(ctx: QueryCtx, { _id }: Doc<"leadProviders">, payload: string): Promise<boolean> {

@@ -27,8 +27,8 @@ export interface NewLoan {
   scenario?: NewScenario;
   /** Where the loan stands when it isn't a new lead. */
   standing?: Omit<LoanPatch, "teamId" | "teamIdentifier" | "activeScenarioId" | "subjectPropertyId">;
-  /** Kept from an earlier system; otherwise the team's next number. */
-  loanNumber?: string;
+  /** Kept from an earlier system, or taken before; otherwise the team's next number. */
+  loanNumber?: string | undefined;
   actor: Doc<"activities">["actor"];
   /** Members who know about the loan already, or nobody is told. */
   tellNobody?: boolean;
@@ -64,7 +64,7 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
   const property = located(input.property ?? UNKNOWN_HOME);
   const { orgId } = team;
   const now = Date.now();
-  const loanNumber = input.loanNumber ?? (await takeLoanNumber(ctx, team._id));
+  const loanNumber = input.loanNumber ?? String(await takeLoanNumber(ctx, team._id));
   const key = { teamIdentifier: team.identifier, loanNumber };
   const usageType =
     scenario?.proposedPropertyUsageType?.value ?? property.usageType ?? FIRST_SCENARIO.proposedPropertyUsageType?.value;

@@ -9,13 +9,13 @@ const rowOf = ({ db }: MutationCtx, teamId: Id<"teams">) =>
     .withIndex("by_teamId", (q) => q.eq("teamId", teamId))
     .unique();
 
-/** The team's next number. */
-export async function takeLoanNumber(ctx: MutationCtx, teamId: Id<"teams">): Promise<string> {
+/** The team's next number. Whoever takes several has those that follow it as well. */
+export async function takeLoanNumber(ctx: MutationCtx, teamId: Id<"teams">, count = 1): Promise<number> {
   const row = await rowOf(ctx, teamId);
   const { next } = row ?? { next: 1 };
-  if (row) await ctx.db.patch(row._id, { next: next + 1 });
-  else await ctx.db.insert("loanNumbers", { teamId, next: next + 1 });
-  return String(next);
+  if (row) await ctx.db.patch(row._id, { next: next + count });
+  else await ctx.db.insert("loanNumbers", { teamId, next: next + count });
+  return next;
 }
 
 /** New loans begin there at the earliest: those before are taken. */

@@ -9,7 +9,7 @@ import { useSave } from "@/lib/data/use-save";
 import type { LeadSource } from "../lead-source-writes";
 
 /** Makes the key that whoever posts leads here has to send, and withdraws it. */
-export function SourceKey({ source: { _id: id, requireApiKey } }: { source: LeadSource }) {
+export function SourceKey({ source: { _id: id, requireApiKey, isKeyUnused } }: { source: LeadSource }) {
   const [key, setKey] = useState<string>();
   const failure = { title: "Couldn't Change Key", advice: "Try again." };
   const issue = useSave(api.leadProviders.issueKey, failure);
@@ -25,7 +25,12 @@ export function SourceKey({ source: { _id: id, requireApiKey } }: { source: Lead
         <div className="min-w-0 flex-1">
           <p className="text-sm font-medium">Key</p>
           <p className="text-sm text-muted-foreground">
-            {requireApiKey ? (
+            {isKeyUnused ? (
+              <>
+                Leads are taken as before until the first one comes with the new key, in the header{" "}
+                <span className="whitespace-nowrap">x-api-key</span>.
+              </>
+            ) : requireApiKey ? (
               <>
                 Leads are taken with this source's key alone, in the header{" "}
                 <span className="whitespace-nowrap">x-api-key</span>.
@@ -35,7 +40,7 @@ export function SourceKey({ source: { _id: id, requireApiKey } }: { source: Lead
             )}
           </p>
         </div>
-        {requireApiKey && (
+        {(requireApiKey || isKeyUnused) && (
           <Button
             variant="ghost"
             size="sm"
@@ -48,7 +53,7 @@ export function SourceKey({ source: { _id: id, requireApiKey } }: { source: Lead
           </Button>
         )}
         <Button variant="outline" size="sm" onClick={() => void issue({ id }).then(setKey)}>
-          {requireApiKey ? "Replace Key" : "Make Key"}
+          {requireApiKey || isKeyUnused ? "Replace Key" : "Make Key"}
         </Button>
       </div>
       {key !== undefined && (
