@@ -16,3 +16,14 @@ test("guesses at an account are counted by where they come from, and keep nobody
   now = 5 * 60_000;
   expect(guess("c")).toBe(true);
 });
+
+test.each([
+  ["one home", (n: number) => `2001:db8:7:1::${n.toString(16)}`, 60],
+  ["one home, as a proxy tells it", (n: number) => `2001:db8:7:1:${n.toString(16)}:0:0:1`, 60],
+  ["many homes", (n: number) => `2001:db8:7:${n.toString(16)}::1`, 100],
+  ["many older addresses", (n: number) => `::ffff:192.0.2.${n}`, 100],
+])("guesses at many accounts come from %s", (_, address, allowed) => {
+  const tries = createTries(() => 0);
+  const taken = Array.from({ length: 100 }, (_none, n) => tries.take(`${n}@example.com`, { address: address(n + 1) }));
+  expect(taken.filter(Boolean)).toHaveLength(allowed);
+});

@@ -1,4 +1,5 @@
 import { createHmac } from "node:crypto";
+import { isIPv6 } from "node:net";
 import type { Context } from "hono";
 import { getCookie, setCookie } from "hono/cookie";
 import { sameText } from "./hand-off";
@@ -21,6 +22,15 @@ interface Client {
   isKnown?: boolean;
 }
 
+/** Each home has a whole network of the newer addresses, known by its first half. */
+function placeAt(address: string): string {
+  const older = /^::ffff:([\d.]+)$/i.exec(address)?.[1];
+  if (older || !isIPv6(address)) return older ?? address;
+  const [start = [], end] = address.split("::").map((part) => part.split(":").filter(Boolean));
+  const left = end ? Array<string>(8 - start.length - end.length).fill("0") : [];
+  return [...start, ...left, ...(end ?? [])].slice(0, 4).join(":");
+}
+
 /**
  * Limits how often a password may be guessed: for one account from one place on the network, for one account from
  * everywhere, and from one place, where a whole office may sit. A try counts when it begins, so that many at once count
@@ -32,17 +42,17 @@ export function createTries(now: () => number = Date.now): Tries {
   const clients = counter(60, now);
   const nameOf = (email: string) => email.slice(0, LONGEST_EMAIL);
   const placeOf = (email: string, client?: Client) =>
-    [nameOf(email), client?.isKnown ? "known" : client?.address].join(" ");
+    [nameOf(email), client?.isKnown ? "known" : client && placeAt(client.address)].join(" ");
   return {
     take(email, client) {
       // Whoever is refused counts nowhere else: with made-up names they could push an account's tries out of memory.
-      if (client && !client.isKnown && !clients.take(client.address)) return false;
+      if (client && !client.isKnown && !clients.take(placeAt(client.address))) return false;
       return places.take(placeOf(email, client)) && (client?.isKnown || accounts.take(nameOf(email)));
     },
     succeeded(email, client) {
       places.forget(placeOf(email, client));
       // One account that one owns doesn't make up for guesses at others.
-      if (client && !client.isKnown) clients.giveBack(client.address);
+      if (client && !client.isKnown) clients.giveBack(placeAt(client.address));
     },
   };
 }
