@@ -125,6 +125,9 @@ function refreshRight(userId: string): string {
     ) WHERE id = ${userId};`;
 }
 
+/** Links for a new password: somebody else may have asked for one, or read the mailbox of before. */
+const endLinks = (userId: string) => `BEGIN DELETE FROM verification WHERE value = ${userId}; END`;
+
 const TRIGGERS: Record<string, string> = {
   // Names change in the backend, which tells them to this service.
   ...mirrored("user", "email, image"),
@@ -148,6 +151,9 @@ const TRIGGERS: Record<string, string> = {
       ${refreshRight("old.userId")}
       ${withdrawInvitations}
     END`,
+  password_begins: `AFTER INSERT ON account ${endLinks("new.userId")}`,
+  password_changes: `AFTER UPDATE OF password ON account ${endLinks("new.userId")}`,
+  address_changes: `AFTER UPDATE OF email ON user ${endLinks("new.id")}`,
   member_joins: `AFTER INSERT ON member BEGIN ${refreshRight("new.userId")} END`,
   member_changes_role: `AFTER UPDATE OF role ON member BEGIN ${refreshRight("new.userId")} END`,
   member_may_no_longer_invite: `AFTER UPDATE OF role ON member WHEN new.role NOT IN ('owner', 'admin') BEGIN

@@ -348,18 +348,24 @@ test("a forgotten password is chosen anew by a link in the mail, once, and ends 
     const known = await post(page, { email: imani.email });
     expect(await known.text()).toBe(await unknown.text());
   });
+  const second = await newLink(() => post(page, { email: imani.email }));
   expect((await post(link, { password: "short" })).status).toBe(400);
   imani.password = "a new password";
   const both = await Promise.all([1, 2].map(() => post(link, { password: imani.password })));
   expect(both.map(({ status }) => status).toSorted((a, b) => a - b)).toEqual([200, 410]);
   expect((await open.send("/api/auth/get-session")).body).toBeNull();
-  await signIn(service.origin, imani);
+  expect((await post(second, { password: "an intruder's" })).status, "whoever else has asked for one").toBe(410);
 
   const ask = async (name: string, email: string) =>
     (await (await signIn(service.origin, account(name))).send("/api/auth/request-password-reset", { email })).status;
   expect(await ask("Imani", account("Caleb").email)).toBe(403);
   expect(await ask("Nora", "nobody@example.com")).toBe(403);
-  expect((await fetch(await newLink(() => ask("Nora", imani.email)))).status).toBe(200);
+  const third = await newLink(() => ask("Nora", imani.email));
+  expect((await fetch(third)).status).toBe(200);
+  const change = { currentPassword: imani.password, newPassword: "another new one" };
+  await (await signIn(service.origin, imani)).send("/api/auth/change-password", change);
+  imani.password = change.newPassword;
+  expect((await post(third, { password: "an intruder's" })).status).toBe(410);
 });
 
 test("switching and founding organisations keeps the session", async () => {
