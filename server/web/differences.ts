@@ -50,8 +50,11 @@ export async function noteDifferences(database: DatabaseSyncInstance, backend: B
   // One that was renewed since has long run out in an older copy, and one of an earlier version names nobody.
   const there = new Map(open?.map(({ id, userId, expiresAt }) => [id, `${userId} ${expiresAt}`]));
   const here = new Map(own.map(({ id, userId, expiresAt }) => [id, `${userId} ${Date.parse(expiresAt)}`]));
+  // Of somebody whose password has changed since the copy: whoever was signed out then stays out.
+  const end = database.prepare("DELETE FROM session WHERE id = ?");
   for (const id of new Set([...here.keys(), ...there.keys()]))
-    if (here.get(id) !== there.get(id)) tell.run("session", id);
+    if (areOlder(database) && open && !there.has(id)) end.run(id);
+    else if (here.get(id) !== there.get(id)) tell.run("session", id);
   if (areOlder(database)) noteOlder(database, false);
 }
 

@@ -30,8 +30,11 @@ test("either service may come back from an older copy: who joined since gets in,
     });
   const startWeb = () =>
     startWebService({ dataFolder: place("web"), origin, backendUrl, adminKey: "key", demo: "empty" });
+  const starting = startWeb();
+  const health = async () => (await fetch(`${origin}/health`)).status;
+  await expect.poll(() => health().catch(() => 0), { message: "while the first accounts wait" }).toBe(503);
   let backend = await startBackend();
-  let web = await startWeb();
+  let web = await starting;
   await web.prepared;
   const ada = web.accounts[0]!;
   await web.accountsSeen();
@@ -72,9 +75,11 @@ test("either service may come back from an older copy: who joined since gets in,
   expect(await join(await invite("bob@example.com"))).toBe(200);
   expect(await join(await invite("eve@example.com", "admin"))).toBe(200);
   const dansLink = await invite("dan@example.com");
+  const stolen = await client(ada.email);
   await Promise.all([web.close(), backend.close()]);
   await copyStores(folder, place("copy"));
   [backend, web] = [await startBackend(), await startWeb()];
+  await stolen.send("/api/auth/sign-out", {});
   expect([await join(await invite("cara@example.com")), await join(dansLink)]).toEqual([200, 200]);
   await demote("eve@example.com");
   await dismiss("bob@example.com");
@@ -101,6 +106,7 @@ test("either service may come back from an older copy: who joined since gets in,
     "cara@example.com": { _id, isRemoved: true },
     "eve@example.com": { role: "loan_officer" },
   });
+  expect((await stolen.send("/api/auth/get-session")).body, "signed out since the copy").toBeNull();
   await expect(client("bob@example.com")).rejects.toThrow("no longer belongs to an organization");
   expect(await join(dansLink)).toBe(410);
   await join(await invite("cara@example.com"));

@@ -109,21 +109,23 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   });
   const stopping = new AbortController();
   const mirror = createMirror(store.database, backend);
-  const isNew = !store.database.prepare("SELECT 1 FROM user LIMIT 1").get();
-  if (isNew) await refuseLostAccounts(backend, options.dataFolder);
-  const accounts = await firstAccounts(auth, store, options);
-  await mirror.settle();
-  // Makes the signing key. Two first sign-ins at once would make two, and the backend might know only one of them.
-  await auth.api.getJwks();
   const agent = agentService({ auth, origin, backend, backendUrl: options.backendUrl });
   const health = createHealth({
     dataFolder: options.dataFolder,
     backend,
     checkMail: () => checkMail(options.mail?.server),
   });
-  serve(
-    createApp({ ...options, origin, auth, tries, store, handOff, mirror, sendMail: mail, agent: agent.app, health }),
-  );
+  let open!: () => void;
+  const opened = new Promise<void>((resolve) => (open = resolve));
+  const services = { origin, auth, tries, store, handOff, mirror, sendMail: mail, agent: agent.app, health, opened };
+  serve(createApp({ ...options, ...services }));
+  const isNew = !store.database.prepare("SELECT 1 FROM user LIMIT 1").get();
+  if (isNew) await refuseLostAccounts(backend, options.dataFolder);
+  const accounts = await firstAccounts(auth, store, options);
+  await mirror.settle();
+  // Makes the signing key. Two first sign-ins at once would make two, and the backend might know only one of them.
+  await auth.api.getJwks();
+  open();
 
   const prepared = createDemoData({ database: store.database, mirror, backend, stop: stopping.signal });
   prepared.catch(() => undefined);
@@ -207,11 +209,26 @@ type Services = {
   sendMail: Mail;
   agent: Hono;
   health: () => Promise<Health>;
+  /** The first accounts are there. */
+  opened: Promise<void>;
 };
 
 function createApp(services: Services): App {
-  const { origin, adminKey, backendUrl, behindProxy, auth, tries, store, handOff, mirror, sendMail, agent, health } =
-    services;
+  const {
+    origin,
+    adminKey,
+    backendUrl,
+    behindProxy,
+    auth,
+    tries,
+    store,
+    handOff,
+    mirror,
+    sendMail,
+    agent,
+    health,
+    opened,
+  } = services;
   const { database, secret } = store;
   const membership = database.prepare("SELECT 1 FROM member WHERE userId = ? LIMIT 1");
   const app: App = new Hono();
@@ -253,6 +270,10 @@ function createApp(services: Services): App {
   app.get("/health", async (context) => {
     const found = await health();
     return context.json(found, Object.values(found).includes("fails") ? 503 : 200);
+  });
+  app.use(async (_context, next) => {
+    await opened;
+    await next();
   });
   app.all("/api/auth/*", async (context) => {
     if (!isOpenAuthPath(context.req.path)) return context.json({ message: "There is nothing at this address." }, 404);
