@@ -170,32 +170,40 @@ test("a year of a sequence sends everything once and on its day", async () => {
   expect(letters).toEqual([`Silence is golden.${letterEnding(organization!).text}`]);
 });
 
-test("the address in a letter ends what leaves by itself, once somebody asks for it there", async () => {
-  for (const [name, value] of Object.entries({
-    CONVEX_SITE_URL: "https://site.example",
-    VELTO_WEB_ORIGIN: "https://web.example",
-    VELTO_ADMIN_KEY: "key",
-  }))
-    vi.stubEnv(name, value);
-  const heard: { unsubscribeUrl: string; text: string }[] = [];
-  vi.stubGlobal("fetch", async (_address: string, { body }: { body: string }) => {
-    heard.push(JSON.parse(body) as (typeof heard)[number]);
-    return new Response("{}");
-  });
-  const steps = [letter("Rates", after(0, "minutes")), text("silence", after(1, "days"))];
-  const { backend, enroll, settle, pass, sent } = await open(steps);
-  await enroll();
-  await settle();
-  const { unsubscribeUrl, text: words } = heard[0]!;
-  expect(words.endsWith(unsubscribeUrl), "for those who can't see the head").toBe(true);
-  const ask = async (method: string, address = unsubscribeUrl) =>
-    (await backend.fetch(address.replace("https://site.example", ""), { method })).status;
-  const refused = () => backend.run(async (ctx) => (await ctx.db.query("refusals").collect()).map(({ what }) => what));
-  expect([await ask("POST", `${unsubscribeUrl}0`), await ask("GET"), await refused()]).toEqual([404, 200, []]);
-  expect([await ask("POST"), await ask("POST"), await refused()]).toEqual([200, 200, ["automatic", "letters"]]);
-  await pass(2 * DAY, HOUR);
-  expect(await sent(DAY)).toEqual([[0, "letter"]]);
-});
+test.each(["is there", "is gone with a copy that came back"])(
+  "the address in a letter ends what leaves by itself, whether the letter %s",
+  async (fate) => {
+    for (const [name, value] of Object.entries({
+      CONVEX_SITE_URL: "https://site.example",
+      VELTO_WEB_ORIGIN: "https://web.example",
+      VELTO_ADMIN_KEY: "key",
+    }))
+      vi.stubEnv(name, value);
+    const heard: { unsubscribeUrl: string; text: string }[] = [];
+    vi.stubGlobal("fetch", async (_address: string, { body }: { body: string }) => {
+      heard.push(JSON.parse(body) as (typeof heard)[number]);
+      return new Response("{}");
+    });
+    const steps = [letter("Rates", after(0, "minutes")), text("silence", after(1, "days"))];
+    const { backend, enroll, settle, pass, sent } = await open(steps);
+    await enroll();
+    await settle();
+    const { unsubscribeUrl, text: words } = heard[0]!;
+    expect(words.endsWith(unsubscribeUrl), "for those who can't see the head").toBe(true);
+    if (fate !== "is there")
+      await backend.run(async ({ db }) => {
+        for (const { _id } of await db.query("emailMessages").collect()) await db.delete(_id);
+      });
+    const ask = async (method: string, address = unsubscribeUrl) =>
+      (await backend.fetch(address.replace("https://site.example", ""), { method })).status;
+    const refused = () =>
+      backend.run(async (ctx) => (await ctx.db.query("refusals").collect()).map(({ what }) => what));
+    expect([await ask("POST", `${unsubscribeUrl}0`), await ask("GET"), await refused()]).toEqual([404, 200, []]);
+    expect([await ask("POST"), await ask("POST"), await refused()]).toEqual([200, 200, ["automatic", "letters"]]);
+    await pass(2 * DAY, HOUR);
+    expect(await sent(DAY)).toEqual(fate === "is there" ? [[0, "letter"]] : []);
+  },
+);
 
 test("after a weekend switched off, the late steps keep their waits between them", async () => {
   const waits = [1, 2, 3, 4].map((hours) => text(`silence ${hours}`, after(2, "hours")));

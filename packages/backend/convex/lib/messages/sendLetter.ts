@@ -52,7 +52,7 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
     },
   });
   const senderName = owner.fullName;
-  const unsubscribeUrl = isBulk ? unsubscribeAddress(message._id) : undefined;
+  const unsubscribeUrl = isBulk ? unsubscribeAddress({ _id: message._id, orgId: owner.orgId, to }) : undefined;
   const words = unsubscribeUrl ? withUnsubscribeLink({ text, html }, unsubscribeUrl) : { text, html };
   await sendMail(ctx, { messageId: message._id, to, senderName, subject, ...words, replyTo: address, unsubscribeUrl });
   const loan = loanId && (await ctx.db.get(loanId));
