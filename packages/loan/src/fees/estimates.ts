@@ -83,11 +83,28 @@ const CHARGES: Record<EstimatedCharge, FeeCharge> = {
 
 export const GOVERNMENT = "TaxesAndOtherGovernmentFees";
 
+interface QuotedLine {
+  kind: QuotedFee;
+  name: string;
+  amountCents: number;
+}
+
 /** Several taxes may be owed for one closing, each under its own name. */
-export function quotedCharge(fee: QuotedFee, name: string): { chargeKey: string; charge: FeeCharge } {
-  if (fee === "lendersTitleInsurance" || fee === "titleSearch") return { chargeKey: fee, charge: CHARGES[fee] };
-  const type = fee === "recording" ? "RecordingFeeTotal" : "TransferTaxTotal";
-  return { chargeKey: `${fee}:${name}`, charge: charge(name, type, GOVERNMENT, "ThirdPartyProvider") };
+function quotedCharge({ kind, name }: QuotedLine): { chargeKey: string; charge: FeeCharge } {
+  if (kind === "lendersTitleInsurance" || kind === "titleSearch") return { chargeKey: kind, charge: CHARGES[kind] };
+  const type = kind === "recording" ? "RecordingFeeTotal" : "TransferTaxTotal";
+  return { chargeKey: `${kind}:${name}`, charge: charge(name, type, GOVERNMENT, "ThirdPartyProvider") };
+}
+
+/** The lines of a quote as charges. A policy and its endorsements are one charge: what shares one is added up. */
+export function quotedCharges(lines: readonly QuotedLine[]) {
+  const charges = new Map<string, ReturnType<typeof quotedCharge> & { amountCents: number }>();
+  for (const line of lines) {
+    const quoted = quotedCharge(line);
+    const { amountCents = 0 } = charges.get(quoted.chargeKey) ?? {};
+    charges.set(quoted.chargeKey, { ...quoted, amountCents: amountCents + line.amountCents });
+  }
+  return [...charges.values()];
 }
 
 /** An amount that rests on something unknown is null, never nothing. */
