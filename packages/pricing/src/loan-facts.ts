@@ -1,4 +1,5 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import { studentPaymentCents } from "@velto/loan/debts/debt-kinds";
 import { withEstimatedTerms } from "@velto/loan/scenarios/estimated-terms";
 import type { ScenarioSource, ScenarioTerms } from "@velto/loan/scenarios/types";
 import type { InternalProductAssertions } from "./internal-products";
@@ -11,6 +12,7 @@ import type { PricingRequest } from "./shelf";
 /** A loan as it would be with products of one type. */
 export interface LoanFacts {
   facts: PricingInputs;
+  noteAmount: number | undefined;
   atRate: (rate: number) => PricingInputs;
   /** Dollars a month, with taxes and insurance. */
   paymentAt: (rate: number) => number | undefined;
@@ -55,6 +57,7 @@ function loanFacts(source: ScenarioSource, { marginRules }: PricingRequest["shel
   const { facts } = resolved;
   return {
     facts,
+    noteAmount: resolved.noteAmount,
     atRate: remembered((rate: number) => factsAtRate(resolved, rate)),
     paymentAt: (rate) => resolved.paymentAtRate(rate)?.total,
     marginFor: remembered((programProvider) =>
@@ -71,5 +74,8 @@ function loanFacts(source: ScenarioSource, { marginRules }: PricingRequest["shel
 function withTerms(source: ScenarioSource, terms: ScenarioTerms, isNonQm: boolean): ScenarioSource {
   // The saved rate has no say in what is offered.
   const rate = terms.rate && { ...terms.rate, noteRatePercent: undefined };
-  return withEstimatedTerms({ ...source, scenario: { ...terms, rate } }, { isNonQm });
+  const { monthlyLiabilityAmountCents: debts, deferredStudentDebtCents: deferred = 0 } = source;
+  const monthlyLiabilityAmountCents =
+    debts && debts + studentPaymentCents(deferred, terms) - studentPaymentCents(deferred, source.scenario);
+  return withEstimatedTerms({ ...source, monthlyLiabilityAmountCents, scenario: { ...terms, rate } }, { isNonQm });
 }

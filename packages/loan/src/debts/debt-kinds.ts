@@ -1,5 +1,6 @@
 import { dollarsToCents, percentOfCents } from "@velto/utils/money";
 import type { Infer } from "convex/values";
+import type { ScenarioTerms } from "../scenarios/types";
 import type { vLiabilityType } from "../vocabulary/loan-fields";
 
 export type DebtType = Infer<typeof vLiabilityType>;
@@ -41,15 +42,41 @@ export const loanTypeOf = ({ loanType, type }: { loanType?: string; type: DebtTy
 const CARD_SHARE = 5;
 const LOAN_SHARE = 1;
 
+/** Who judges the loan: each has a rule of its own for student loans that nobody pays yet. */
+export type JudgedTerms = Pick<ScenarioTerms, "program" | "qualification">;
+
+function studentShare({ program, qualification }: JudgedTerms): number {
+  switch (program?.family) {
+    case "fha":
+    case "usda":
+      return 0.5;
+    case "va":
+      // 5 % a year.
+      return 5 / 12;
+    default:
+      return qualification?.activeGse === "lpa" ? 0.5 : LOAN_SHARE;
+  }
+}
+
 interface Account {
   type: DebtType;
+  loanType?: string;
   /** In dollars, as the payment. */
   balance?: number;
   monthlyPayment?: number;
 }
 
+export const isStudentLoan = ({ type, loanType }: Account) =>
+  type === "DeferredStudentLoan" || loanType === LOAN_TYPES.DeferredStudentLoan;
+
+/** In cents, of all that is owed on student loans in deferment. */
+export const studentPaymentCents = (balanceCents: number, terms: JudgedTerms): number =>
+  percentOfCents(balanceCents, studentShare(terms));
+
 /** A loan in deferment and a card that asks for nothing yet are owed all the same: zero would need a document. */
-export function countedPayment({ type, balance = 0, monthlyPayment }: Account): number | undefined {
+export function countedPayment(account: Account, terms: JudgedTerms): number | undefined {
+  const { type, balance = 0, monthlyPayment } = account;
   if (monthlyPayment || balance <= 0 || OVERDUE.includes(type)) return monthlyPayment;
-  return percentOfCents(dollarsToCents(balance), REVOLVING.includes(type) ? CARD_SHARE : LOAN_SHARE) / 100;
+  const share = REVOLVING.includes(type) ? CARD_SHARE : isStudentLoan(account) ? studentShare(terms) : LOAN_SHARE;
+  return percentOfCents(dollarsToCents(balance), share) / 100;
 }

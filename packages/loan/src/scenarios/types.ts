@@ -12,6 +12,8 @@ export interface ScenarioTerms {
   purchasePriceAmountCents?: number;
   /** A veteran's second loan of this kind costs more. */
   hasUsedVaBenefit?: boolean;
+  /** The refinanced loan is one of VA's itself. */
+  replacesVaLoan?: boolean;
   rate?: { kind: "fixed" | "adjustable"; noteRatePercent?: number; firstRateChangeMonths?: number };
   proposedPropertyUsageType?: { value: "PrimaryResidence" | "SecondHome" | "Investment" };
   maturityTermMonths?: number;
@@ -65,6 +67,8 @@ export interface ScenarioSource {
   loanHousingCosts?: LoanHousingCosts;
   monthlyIncomeAmountCents?: number;
   monthlyLiabilityAmountCents?: number;
+  /** What is owed on student loans in deferment. Each type of loan counts another share of it among the debts. */
+  deferredStudentDebtCents?: number;
   /** What a let subject property brings in before the new payment, or, as somebody has stated it, after that. */
   subjectRentAmountCents?: number;
   subjectCashFlowAmountCents?: number;
@@ -120,6 +124,8 @@ export interface ScenarioFacts {
   housing: MonthlyHousingCosts;
   /** Dollars. */
   propertyValue?: number;
+  /** With the fee that it finances, in dollars. */
+  noteAmount?: number;
   paymentAtRate: (rate: number) => ScenarioPayment | undefined;
   debtSums: (rate: number) => DebtSums | undefined;
   calculateDtiPercent: (rate: number) => number | undefined;

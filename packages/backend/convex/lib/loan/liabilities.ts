@@ -1,4 +1,4 @@
-import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
+import { countedPayment, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { replacedMortgage } from "@velto/loan/debts/replaced-mortgage";
 import { homesUnderLiens, isPaidBySale } from "@velto/loan/houses/homes-under-liens";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -7,6 +7,8 @@ import type { QueryCtx } from "../../_generated/server";
 export type LiabilityInScenario = Doc<"loanLiabilities"> & {
   isBeingPaidOff: boolean;
   isExcluded: boolean;
+  /** Nobody knows it: a share of the balance stands in. */
+  isPaymentAssumed: boolean;
   /** The house that it rests on, by what somebody has said or by itself. */
   homeId: Id<"loanProperties"> | undefined;
   /** It might as well rest on another one: somebody has to say. */
@@ -46,8 +48,15 @@ export async function liabilitiesIn(
   const rows = liabilities.map((liability) => {
     const choice = chosen.get(liability._id);
     const isBeingPaidOff = choice?.isBeingPaidOff ?? liability === replaced;
-    // What is paid off at closing is owed no longer.
-    return { ...liability, isBeingPaidOff, isExcluded: isBeingPaidOff || (choice?.isExcluded ?? false) };
+    const monthlyPayment = countedPayment(liability, scenario ?? {});
+    return {
+      ...liability,
+      monthlyPayment,
+      isPaymentAssumed: monthlyPayment !== liability.monthlyPayment,
+      isBeingPaidOff,
+      // What is paid off at closing is owed no longer.
+      isExcluded: isBeingPaidOff || (choice?.isExcluded ?? false),
+    };
   });
   const purpose = scenario?.purpose;
   const { homes, assumed } = homesUnderLiens(rows, { houses: properties, subjectPropertyId, purpose });

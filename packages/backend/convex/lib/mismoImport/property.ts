@@ -1,6 +1,6 @@
 import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
-import { countedPayment, MORTGAGES } from "@velto/loan/debts/debt-kinds";
+import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { isSameAddress } from "@velto/utils/same-address";
 import { splitTitle } from "@velto/utils/title";
@@ -124,18 +124,14 @@ function typeOf(file: Mismo34Loan, debt: Debt) {
 const mortgagesOf = (file: Mismo34Loan) => file.debts.filter((debt) => MORTGAGES.includes(typeOf(file, debt)));
 
 export function importedLiability(file: Mismo34Loan, debt: Debt) {
-  const account = {
+  return {
     type: typeOf(file, debt),
     balance: usd(debt.balance),
     monthlyPayment: usd(debt.monthlyPayment),
-  };
-  return {
-    ...account,
     holderName: debt.holderName ?? "",
     accountId: debt.accountId,
     reportedAs: debt.accountId ?? "",
     highLimit: usdWorth(debt.helocMaximumBalanceAmount),
-    monthlyPayment: countedPayment(account),
   } satisfies Partial<NewRow<"loanLiabilities">>;
 }
 
@@ -258,16 +254,12 @@ function importedLoanBeside(loan: Partial<Mismo34Loan["relatedLoans"][number]>) 
   const balance = usd((loan.heloc ? loan.helocBalanceAmount : undefined) ?? loan.noteAmount);
   if (!balance) return undefined;
   const lien = known(Object.keys(LIEN_TYPES) as (keyof typeof LIEN_TYPES)[], loan.lienPriorityType);
-  const account = {
+  return {
     type: loan.heloc ? ("HELOC" as const) : LIEN_TYPES[lien ?? "SecondLien"],
     balance,
     monthlyPayment: usd(loan.initialPrincipalAndInterestPaymentAmount),
-  };
-  return {
-    ...account,
     closesWithLoan: true,
     holderName: loan.lenderName ?? "New Second Mortgage",
     highLimit: usd(loan.helocMaximumBalanceAmount),
-    monthlyPayment: countedPayment(account),
   } satisfies Partial<NewRow<"loanLiabilities">>;
 }

@@ -1,4 +1,4 @@
-import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
+import { isStudentLoan, JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { monthlySums } from "@velto/loan/houses/monthly-sums";
 import { withEstimatedTerms } from "@velto/loan/scenarios/estimated-terms";
 import type { ScenarioSource } from "@velto/loan/scenarios/types";
@@ -129,6 +129,10 @@ export async function scenarioSource(
       subjectPropertyId: loan.subjectPropertyId,
       ownRentCents: continuingRentCents(scenario.proposedPropertyUsageType, residences.flat()),
     }),
+    deferredStudentDebtCents: sum(
+      liabilities.filter((debt) => debt.isPaymentAssumed && !debt.isExcluded && isStudentLoan(debt)),
+      ({ balance }) => dollarsToCents(balance),
+    ),
     liabilities,
     borrowerCount: borrowers.length,
   };

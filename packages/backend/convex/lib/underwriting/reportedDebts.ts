@@ -1,4 +1,3 @@
-import { countedPayment } from "@velto/loan/debts/debt-kinds";
 import { jointAccounts, knownDebts } from "@velto/loan/debts/reported-accounts";
 import { present } from "@velto/utils/present";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -31,9 +30,8 @@ export async function addReportedDebts(
   const known = knownDebts(await liabilitiesOf(ctx, loan._id), accounts);
   for (const [index, account] of accounts.entries()) {
     const reportedAs = account.accountId ?? "";
-    const { balance, highLimit } = account;
     // Some report no payment once nothing is owed.
-    const monthlyPayment = countedPayment(account) ?? (balance === 0 ? 0 : undefined);
+    const { balance, highLimit, monthlyPayment = balance === 0 ? 0 : undefined } = account;
     const amounts = present({ balance, highLimit, monthlyPayment });
     const debt = known[index];
     if (debt) {
