@@ -90,6 +90,7 @@ interface Figures extends Pick<
   | "loanType"
   | "qualifyingRatePercent"
   | "propertyValue"
+  | "noteAmount"
   | "cashToCloseAmountCents"
   | "otherPayoffsAmountCents"
 > {
@@ -106,7 +107,7 @@ const NO_FIGURES: Figures = {
 async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"loanScenarios">): Promise<Figures> {
   const { source, working } = await closingCosts(ctx, loan, scenario);
   const resolved = attempt(() => pricingFacts(source));
-  const { facts, propertyValue } = "result" in resolved ? resolved.result : { facts: {}, propertyValue: undefined };
+  const { facts, propertyValue, noteAmount } = "result" in resolved ? resolved.result : NO_FIGURES;
   const { noteRatePercent } = facts;
   return {
     source,
@@ -117,6 +118,7 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
         qualifyingRatePercent: qualifyingRateOf(source, noteRatePercent),
       }),
     propertyValue,
+    noteAmount,
     loanType: source.loanType,
     cashToCloseAmountCents: working.summary.cashToCloseAmountCents ?? undefined,
     otherPayoffsAmountCents: source.liabilities

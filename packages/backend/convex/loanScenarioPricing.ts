@@ -1,4 +1,4 @@
-import { isSupplementalPricingField, vPricingInputs } from "@velto/definitions/pricing-inputs";
+import { isSupplementalPricingField, PRICING_FIELDS, vPricingInputs } from "@velto/definitions/pricing-inputs";
 import { applySupplementalPricingAnswer, catalogInputField } from "@velto/loan/scenarios/pricing-answers";
 import type { InternalProductRate } from "@velto/pricing/internal-products";
 import type { DebtBasis } from "@velto/loan/scenarios/types";
@@ -148,12 +148,12 @@ export const quote = memberQuery({
     const product = shelfProduct(await ownRow(ctx, "internalProducts", productId));
     const request = await pricingRequest(ctx, await scenarioSource(ctx, loan, scenario), [product]);
     const priced = priceProduct(request, product);
-    const { productName, missingFields, unavailableReasons = [] } = marketOf(priced);
+    const { productName, unavailableReasons = [] } = marketOf(priced);
     return {
       productName,
       // "FHA 30 Year" may be lent for 20 years too.
       termMonths: priced.inputs?.termMonths,
-      missing: missingFields.map(({ label }) => label),
+      missing: priced.openFacts.map((fact) => PRICING_FIELDS[fact].label),
       reasons: unavailableReasons,
       rates: priced.rates.map(({ ratePercent, costPoints, costAmount }) => ({
         ...{ ratePercent, costPoints, costAmount },

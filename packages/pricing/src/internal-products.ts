@@ -24,7 +24,7 @@ export const vInternalProduct = v.object({
   name: v.string(),
 });
 
-/** What the investor pays the house for the loan. It is no part of the price. */
+/** What the investor pays the house for the loan, out of the base price. */
 export const vCompensation = v.object({ label: v.string(), points: v.number() });
 
 /** One priced rate: base price and adjustments in points, and the points required at this rate. */

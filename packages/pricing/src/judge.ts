@@ -1,5 +1,6 @@
 import type { PricingFact, PricingInputs } from "@velto/definitions/pricing-inputs";
 import { evaluateInvestorProduct, missingFactsOf, type ProductEligibility } from "./eligibility";
+import { needsLtv } from "./price-adjustments";
 import type { SheetPrices } from "./shelf";
 import type { InvestorProduct } from "./types";
 
@@ -42,8 +43,10 @@ export function gapsOf({ prices, verdicts }: Judged, facts: PricingInputs): Pric
     .map(({ eligibility }) => {
       // Without offers there is no rate at which the ratios could be known.
       const missing = missingFactsOf(eligibility).filter((fact) => prices.offers.length > 0 || !isRateFact(fact));
-      // Rules on the structure alone let a loan without an amount pass, but it has no price.
-      return facts.loanAmount === undefined ? [...new Set<PricingFact>(["loanAmount", ...missing])] : missing;
+      // Rules on the structure alone let a loan without an amount or a value pass, but it has no price.
+      const needed: PricingFact[] =
+        facts.loanAmount === undefined ? ["loanAmount"] : needsLtv(prices.adjustments, facts) ? ["ltvPercent"] : [];
+      return [...new Set([...needed, ...missing])];
     })
     .toSorted((a, b) => a.length - b.length)[0];
 }

@@ -57,8 +57,8 @@ type Limit = Omit<UsualLtv, "staying"> & {
   isOfLoanAlone?: true;
 };
 
-function reducedLtv(facts: PricingInputs, type: LoanType): Limit[] {
-  const { qualifyingCreditScore, rateType, highBalance, ltvPercent = 0 } = facts;
+function reducedLtv(facts: PricingInputs, type: LoanType, noteAmount: number | undefined): Limit[] {
+  const { qualifyingCreditScore, rateType, highBalance, loanPurpose, ltvPercent = 0, loanAmount = 0 } = facts;
   const isConventional = type.provider === "conventional";
   const isInsured = !isConventional || ltvPercent > UNINSURED_LTV;
   const lowScore = isInsured && hasLowScore(facts, type) ? LOW_SCORE_LTV[type.provider] : undefined;
@@ -68,21 +68,26 @@ function reducedLtv(facts: PricingInputs, type: LoanType): Limit[] {
       : [{ percent: lowScore, because: `with a score of ${qualifyingCreditScore}`, isOfLoanAlone: true as const }]),
     ...(isConventional && rateType === "arm" ? [{ percent: PLAIN_LTV, because: "with an adjustable rate" }] : []),
     ...(isConventional && highBalance ? [{ percent: PLAIN_LTV, because: "with a high balance" }] : []),
+    // VA guarantees no refinance above the value, its own fee included.
+    ...(type.provider === "va" && loanPurpose !== "purchase" && noteAmount && noteAmount > loanAmount
+      ? [{ percent: Math.floor((loanAmount / noteAmount) * 10_000) / 100, because: "with the funding fee on top" }]
+      : []),
   ];
 }
 
 /**
  * The share of the value above which a loan is worth a second look; null where the program is only for homes that the
- * borrower lives in. Of jumbo and non-QM loans the investors' guidelines alone decide.
+ * borrower lives in. Of jumbo and non-QM loans the investors' guidelines alone decide. The note amount holds what the loan
+ * finances on top.
  */
-export function usualLtv(facts: PricingInputs, type: LoanType): UsualLtv | null | undefined {
+export function usualLtv(facts: PricingInputs, type: LoanType, noteAmount?: number): UsualLtv | null | undefined {
   const { loanPurpose = "purchase", occupancy = "primary", numberOfUnits = 1 } = facts;
   const shares = type.program === "jumbo" ? undefined : USUAL_LTV[type.provider];
   if (!shares) return undefined;
   const share = shares[loanPurpose][occupancy];
   if (!share) return null;
   const beside = stayingPercent(facts, type);
-  const limits: Limit[] = [{ percent: share[numberOfUnits > 1 ? 1 : 0] }, ...reducedLtv(facts, type)];
+  const limits: Limit[] = [{ percent: share[numberOfUnits > 1 ? 1 : 0] }, ...reducedLtv(facts, type, noteAmount)];
   return limits
     .map(({ isOfLoanAlone, ...limit }) => ({ ...limit, staying: isOfLoanAlone ? 0 : beside }))
     .reduce((least, each) => (each.percent - each.staying < least.percent - least.staying ? each : least));
@@ -104,8 +109,8 @@ function stayingPercent(
   return ["conventional", "fha"].includes(provider) && cltvPercent > mostFree ? cltvPercent - ltvPercent : 0;
 }
 
-export function hasHighLtv(facts: PricingInputs, type: LoanType): boolean {
-  const usual = usualLtv(facts, type);
+export function hasHighLtv(facts: PricingInputs, type: LoanType, noteAmount?: number): boolean {
+  const usual = usualLtv(facts, type, noteAmount);
   if (!usual) return usual === null;
   // A loan of exactly that share must not come out a hair above it.
   return Number(((facts.ltvPercent ?? 0) + usual.staying).toFixed(8)) > usual.percent;

@@ -50,6 +50,8 @@ export interface LoanState {
   qualifyingRatePercent?: number | undefined;
   /** Dollars. */
   propertyValue: number | undefined;
+  /** Dollars, with what the loan finances on top. */
+  noteAmount?: number | undefined;
   cashToCloseAmountCents: number | undefined;
   /** Cards and other debts that no home secures, paid off at closing. */
   otherPayoffsAmountCents?: number | undefined;
@@ -137,8 +139,8 @@ function aboveLimit({ facts, loanType, scenarioId }: LoanState): LoanFailure | u
 const typed = ({ facts, loanType }: LoanState): PricingInputs =>
   Object.assign({}, facts, loanType && { programProvider: loanType.provider });
 
-function highLtv({ facts, loanType, propertyValue = 0, scenarioId }: LoanState): LoanFailure | undefined {
-  const usual = loanType && usualLtv(facts, loanType);
+function highLtv({ facts, loanType, propertyValue = 0, noteAmount, scenarioId }: LoanState): LoanFailure | undefined {
+  const usual = loanType && usualLtv(facts, loanType, noteAmount);
   if (usual === undefined) return undefined;
   const id = "high-ltv";
   const impossible = (title: string, message: string): LoanFailure => ({
@@ -149,7 +151,7 @@ function highLtv({ facts, loanType, propertyValue = 0, scenarioId }: LoanState):
   const program = loanTypeName(loanType!);
   if (isUninsurable(facts, loanType!))
     return impossible("Low Credit Score", `${program} loans begin at a score of ${LOWEST_FHA_SCORE}.`);
-  if (!hasHighLtv(facts, loanType!)) return undefined;
+  if (!hasHighLtv(facts, loanType!, noteAmount)) return undefined;
   if (usual === null) return impossible("Occupancy", `${program} loans are for a home that the borrower lives in.`);
   const { percent: most, because, staying } = usual;
   if (most === 0) return impossible("Cash-Out", `${program} loans pay out no cash.`);

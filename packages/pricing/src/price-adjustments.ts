@@ -1,8 +1,12 @@
 import { OCCUPANCIES } from "@velto/definitions/loan-definitions";
-import { type PricingInputs, vRefiOrPurchase } from "@velto/definitions/pricing-inputs";
+import { type PricingFact, type PricingInputs, vRefiOrPurchase } from "@velto/definitions/pricing-inputs";
 import { USUAL_SCORE } from "@velto/loan/scenarios/insurance-estimate";
 import { literals } from "convex-helpers/validators";
 import { type Infer, v } from "convex/values";
+import type { SheetPrices } from "./shelf";
+
+/** Some lines hold for such loans alone. */
+export const ADJUSTED_ALONE = ["condo", "highBalance", "secondLien"] as const;
 
 /** What an investor adds to a product's price for some loans. What a line doesn't name holds for all. */
 export const vPriceAdjustment = v.object({
@@ -17,23 +21,70 @@ export const vPriceAdjustment = v.object({
   /** In percent; the upper end belongs to it. */
   ltvAbove: v.optional(v.number()),
   ltvTo: v.optional(v.number()),
+  only: v.optional(literals(...ADJUSTED_ALONE)),
 });
 export type PriceAdjustment = Infer<typeof vPriceAdjustment>;
 
+const IS_KIND: Record<(typeof ADJUSTED_ALONE)[number], (facts: PricingInputs) => boolean | undefined> = {
+  // A house that stands alone is sold like any other, whoever owns the ground.
+  condo: ({ propertyType, detachedCondo }) => propertyType === "condo" && !detachedCondo,
+  highBalance: ({ highBalance }) => highBalance,
+  secondLien: ({ subordinateFinancing }) => subordinateFinancing,
+};
+
+const isOwnPurchase = ({ loanPurpose = "purchase", occupancy = "primary" }: PricingInputs) =>
+  loanPurpose === "purchase" && occupancy === "primary";
+
+/** What has to be known before a buyer can be let off the adjustments. */
+export function waiverFacts({ hasWaiver }: Pick<SheetPrices, "hasWaiver">, facts: PricingInputs): PricingFact[] {
+  if (!hasWaiver || !isOwnPurchase(facts) || facts.firstTimeBuyer === false) return [];
+  return (["firstTimeBuyer", "amiPercent"] as const).filter((fact) => facts[fact] === undefined);
+}
+
 /** Those that hold for a loan. What isn't known of it yet counts as usual: a price without them would be too good. */
 export function adjustmentsFor(
-  lines: readonly PriceAdjustment[],
-  { loanPurpose = "purchase", occupancy = "primary", numberOfUnits = 1, ...facts }: PricingInputs,
+  { adjustments: lines, hasWaiver }: Pick<SheetPrices, "adjustments" | "hasWaiver">,
+  facts: PricingInputs,
 ): readonly PriceAdjustment[] {
-  const { qualifyingCreditScore: score = USUAL_SCORE, ltvPercent: ltv } = facts;
+  const { loanPurpose = "purchase", occupancy = "primary", numberOfUnits = 1, ltvPercent: ltv = 0 } = facts;
+  const { qualifyingCreditScore: score = USUAL_SCORE, firstTimeBuyer, amiPercent = Infinity } = facts;
+  if (hasWaiver && isOwnPurchase(facts) && firstTimeBuyer && amiPercent <= 100) return [];
   return lines.filter(
     (line) =>
       (line.purpose ?? loanPurpose) === loanPurpose &&
       (line.occupancy ?? occupancy) === occupancy &&
       (line.units ?? numberOfUnits) === numberOfUnits &&
+      (!line.only || IS_KIND[line.only](facts)) &&
       score >= (line.scoreFrom ?? 0) &&
       score <= (line.scoreTo ?? Infinity) &&
-      (line.ltvAbove === undefined || (ltv !== undefined && ltv > line.ltvAbove)) &&
-      (line.ltvTo === undefined || (ltv !== undefined && ltv <= line.ltvTo)),
+      ltv > (line.ltvAbove ?? -1) &&
+      ltv <= (line.ltvTo ?? Infinity),
   );
+}
+
+/** What stands in for facts on which the price depends and that nobody knows yet. */
+export function assumptionsFor(lines: readonly PriceAdjustment[], facts: PricingInputs): string[] {
+  const { qualifyingCreditScore: score, propertyType, numberOfUnits } = facts;
+  const needsScore = score === undefined && lines.some(({ scoreFrom, scoreTo }) => scoreFrom ?? scoreTo);
+  const needsHome = !(propertyType && numberOfUnits) && lines.some(({ only, units }) => only === "condo" || units);
+  return [
+    ...(needsScore ? [`Priced as for a score of ${USUAL_SCORE}.`] : []),
+    ...(needsHome ? ["Priced as for a house of one unit."] : []),
+  ];
+}
+
+/** Without a share of the value nobody can say which lines hold. */
+export const needsLtv = (lines: readonly PriceAdjustment[], { ltvPercent }: PricingInputs): boolean =>
+  ltvPercent === undefined && lines.some(({ ltvAbove, ltvTo }) => ltvAbove ?? ltvTo);
+
+const KINDS = { condo: "condos", highBalance: "high balances", secondLien: "second mortgages" } as const;
+
+/** What investors usually add for such a loan, and the lines of this one don't tell. */
+export function untoldAdjustments(lines: readonly PriceAdjustment[], facts: PricingInputs): string[] {
+  const isTold = (kind: keyof typeof KINDS) => lines.some(({ only }) => only === kind);
+  const kinds: string[] = ADJUSTED_ALONE.filter((kind) => IS_KIND[kind](facts) && !isTold(kind)).map(
+    (kind) => KINDS[kind],
+  );
+  const hasUnits = (facts.numberOfUnits ?? 1) > 1;
+  return hasUnits && !lines.some(({ units = 1 }) => units > 1) ? [...kinds, "2 to 4 units"] : kinds;
 }

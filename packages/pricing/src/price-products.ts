@@ -7,7 +7,7 @@ import { INVESTOR_PRODUCTS_BY_ID, INVESTORS } from "./investor-products";
 import { gapsOf, judge, type Judged, verdictAt } from "./judge";
 import { factsByType, type FactsOfType, type LoanFacts } from "./loan-facts";
 import { roundPoints } from "./margin";
-import { adjustmentsFor } from "./price-adjustments";
+import { adjustmentsFor, needsLtv, waiverFacts } from "./price-adjustments";
 import type { PricingRequest, Requirement, ShelfProduct } from "./shelf";
 
 /** A product for one scenario: either it has rates, or it says what is missing, or why there are none. */
@@ -21,6 +21,7 @@ export interface PricedProduct {
   /** Facts without which some of its investors can't be judged, though others have rates. */
   openFacts: PricingFact[];
   inputs?: PricingInputs;
+  noteAmount?: number | undefined;
   factsAt?: (rate: number) => PricingInputs;
   paymentAt?: LoanFacts["paymentAt"];
   judged: Judged[];
@@ -35,14 +36,23 @@ export function priceProduct(
   const nothing = { product, isEligible: true, rates: [], requirements: [], reasons: [], openFacts: [], judged: [] };
   const attempted = factsOf(product.assertions, product.id === request.chosenId);
   if ("fault" in attempted) return { ...nothing, reasons: [attempted.fault] };
-  const { facts, atRate, paymentAt, marginFor } = attempted.result;
+  const { facts, noteAmount, atRate, paymentAt, marginFor } = attempted.result;
   const judged = product.investorProductIds.flatMap((id) => {
     const investorProduct = INVESTOR_PRODUCTS_BY_ID.get(id);
     if (!investorProduct || !shelf.investors.has(INVESTORS[investorProduct.investor].nmlsId)) return [];
     return [judge(investorProduct, shelf.prices.get(id) ?? NO_PRICES, facts, atRate)];
   });
   const rates = cheapestRates(judged.flatMap((each) => priceOffers(request, each, marginFor)));
-  return { ...nothing, inputs: facts, factsAt: atRate, paymentAt, judged, rates, ...standingOf(judged, rates, facts) };
+  return {
+    ...nothing,
+    inputs: facts,
+    noteAmount,
+    factsAt: atRate,
+    paymentAt,
+    judged,
+    rates,
+    ...standingOf(judged, rates, facts),
+  };
 }
 
 function priceOffers(
@@ -53,10 +63,10 @@ function priceOffers(
   const { product, prices, verdicts } = judged;
   const { inputs } = verdicts[0]!.eligibility;
   const { loanAmount, programProvider } = inputs;
-  if (loanAmount === undefined) return [];
+  if (loanAmount === undefined || needsLtv(prices.adjustments, inputs)) return [];
   const loanCents = dollarsToCents(loanAmount);
   const { hiddenPoints, adjustments: margin } = marginFor(programProvider);
-  const charged = adjustmentsFor(prices.adjustments, inputs).map(({ label, costPoints }, index) => ({
+  const charged = adjustmentsFor(prices, inputs).map(({ label, costPoints }, index) => ({
     id: `${product.id} ${index}`,
     label,
     costPoints,
@@ -65,12 +75,14 @@ function priceOffers(
   const { nmlsId } = INVESTORS[product.investor];
   const loan = { ...inputs, investorNmlsId: nmlsId, teamIdentifier, at: source.at };
   const compensation = compensationFor(shelf.agreements, loan);
+  // Wholesale sheets are priced before the broker's share: it comes out of the price.
+  const addedPoints = hiddenPoints + (compensation?.points ?? 0);
   return prices.offers
     .filter(
       ({ lockDays, ratePercent }) => lockDays === periodDays && verdictAt(judged, ratePercent).status === "eligible",
     )
     .map((offer) => {
-      const baseCostPoints = roundPoints(offer.costPoints + hiddenPoints);
+      const baseCostPoints = roundPoints(offer.costPoints + addedPoints);
       const costPoints = roundPoints(adjustments.reduce((sum, each) => sum + each.costPoints, baseCostPoints));
       // Points are percents of the loan.
       const costAmount = percentOfCents(loanCents, costPoints) / 100;
@@ -137,14 +149,18 @@ export function olderLimitsOf({ judged, inputs = {} }: PricedProduct): string[] 
 
 /** The rates of one product, as the terms page reads them. */
 export function marketOf(priced: PricedProduct): InternalProductPricing {
-  const { product, rates, openFacts, requirements, reasons, isEligible, inputs } = priced;
+  const { product, rates, openFacts, requirements, reasons, isEligible, inputs, judged } = priced;
   const hasRates = rates.length > 0;
   const isOpen = openFacts.length > 0;
   const needsPeriod = requirements.some(({ key }) => key === "pricingPeriodDays");
+  const open = new Set([
+    ...openFacts,
+    ...(hasRates ? judged.flatMap(({ prices }) => waiverFacts(prices, inputs ?? {})) : []),
+  ]);
   return {
     productName: product.name,
     rates,
-    missingFields: openFacts.map((key) => requirementOf(key, inputs)),
+    missingFields: [...open].map((key) => requirementOf(key, inputs)),
     status: hasRates ? (isOpen ? "partial" : "ready") : isOpen ? "needsInformation" : "unavailable",
     ...(inputs && { inputs }),
     ...(!isEligible && { ineligibilityReasons: [...reasons, ...olderLimitsOf(priced)] }),

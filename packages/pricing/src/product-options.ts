@@ -7,6 +7,7 @@ import { hasHighDti, hasHighLtv, hasLowScore } from "./loan-alerts";
 import { factsByType } from "./loan-facts";
 import { keepsTerm, type LoanType, loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
 import { olderLimitsOf, type PricedProduct, priceProduct } from "./price-products";
+import { assumptionsFor, untoldAdjustments } from "./price-adjustments";
 import { isLate } from "./publication";
 import type { PricingRequest, Requirement, ShelfProduct } from "./shelf";
 
@@ -37,7 +38,7 @@ export function productOptions(request: PricingRequest, products: readonly Shelf
       needsSetup: each.requirements.length > 0,
       reasons: [
         ...(each === best || each.rates.length === 0 ? each.reasons : uncheckedOf(request, each)),
-        ...bareSheetsOf(each),
+        ...assumedOf(each),
         ...lateSheetsOf(request, each),
         ...fhaLimitOf(each),
         ...olderLimitsOf(each),
@@ -50,9 +51,15 @@ function isOfOwnType({ own }: PricingRequest, { product, inputs = {} }: PricedPr
   return sharesLoanType(loanTypeOf(product.assertions, own.provider), own, inputs);
 }
 
-function bareSheetsOf({ rates, judged }: PricedProduct): string[] {
-  const isBare = rates.length > 0 && judged.some(({ prices }) => prices.isBare);
-  return isBare ? ["The investor's adjustments for score, LTV & occupancy aren't included."] : [];
+/** What its prices take for granted, and what they leave out. */
+function assumedOf({ rates, judged, inputs = {} }: PricedProduct): string[] {
+  if (rates.length === 0) return [];
+  const assumed = judged.flatMap(({ prices }) => assumptionsFor(prices.adjustments, inputs));
+  const untold = judged.flatMap(({ prices: { isBare, adjustments } }) => {
+    if (isBare) return ["score, LTV & occupancy"];
+    return adjustments.length > 0 ? untoldAdjustments(adjustments, inputs) : [];
+  });
+  return [...new Set([...assumed, ...untold.map((kind) => `The investor's adjustments for ${kind} aren't included.`)])];
 }
 
 const day = new Intl.DateTimeFormat(LOCALE, { month: "short", day: "numeric", timeZone: "UTC" });
@@ -100,9 +107,9 @@ function recommended(request: PricingRequest, priced: readonly PricedProduct[]):
   return candidates.toSorted((a, b) => a.rate - b.rate)[0]?.each;
 }
 
-function isVouchedFor({ judged, factsAt }: PricedProduct, type: LoanType, rate: number): boolean {
+function isVouchedFor({ judged, noteAmount, factsAt }: PricedProduct, type: LoanType, rate: number): boolean {
   const facts = factsAt?.(rate) ?? {};
-  if (hasHighLtv(facts, type) || hasHighDti(facts) || hasLowScore(facts, type)) return false;
+  if (hasHighLtv(facts, type, noteAmount) || hasHighDti(facts) || hasLowScore(facts, type)) return false;
   if (openFhaLimit(facts) !== undefined) return false;
   const verdicts = judged.map((each) => verdictAt(each, rate));
   const isRefused = verdicts.some(({ outcomes }) =>

@@ -4,7 +4,7 @@ import Papa from "papaparse";
 import { INVESTORS } from "./investor-products";
 import { ROCKET_PRODUCT_SPECS } from "./investors/rocket-pro/rocket-specs";
 import { uwmGrids } from "./investors/uwm/uwm-grids";
-import { ADJUSTMENT, adjustmentLines, type RateSheet, readRateSheet, writeRateSheet } from "./rate-sheet";
+import { ADJUSTMENT, adjustmentLines, WAIVER, type RateSheet, readRateSheet, writeRateSheet } from "./rate-sheet";
 import type { RateOffer } from "./shelf";
 
 // Two investors publish their prices as workbooks: a grid for each product, with a row for each rate and a column for
@@ -156,7 +156,11 @@ export function readRateWorkbook(workbook: readonly Worksheet[], investorNmlsId:
   const products = read.filter(({ offers }) => offers.length > 0);
   const [, ...adjustments] = sheets.get(words(ADJUSTMENTS)) ?? [];
   const text = writeRateSheet({ investorNmlsId, effectiveAt: effectiveAt(workbook), products });
-  const lines = Papa.unparse(adjustments.map((cells) => [ADJUSTMENT, ...cells.map((cell) => cell ?? "")]));
+  const lines = Papa.unparse(
+    adjustments.map(([productId, ...cells]) =>
+      words(cells[0]) === WAIVER ? [WAIVER, productId] : [ADJUSTMENT, productId, ...cells.map((cell) => cell ?? "")],
+    ),
+  );
   const skippedProducts = read.filter(({ offers }) => offers.length === 0).map(({ productId }) => productId);
   const sheet = readRateSheet(`${text}${lines}`, investorNmlsId);
   return skippedProducts.length > 0 ? { ...sheet, skippedProducts } : sheet;
@@ -184,8 +188,10 @@ export function writeRateWorkbook({ investorNmlsId, effectiveAt: time, products 
       for (const [place, cell] of cells.entries()) data[row + index]![column + place] = cell;
     }
   }
-  const head = "Product,Purpose,Occupancy,Units,Score From,Score To,LTV Above,LTV To,Points,Label".split(",");
-  const adjustments = adjustmentLines(products).map(([, ...cells]) => cells);
+  const head = "Product,Purpose,Occupancy,Units,Score From,Score To,LTV Above,LTV To,Points,Label,Only".split(",");
+  const adjustments = adjustmentLines(products).map(([kind, productId, ...cells]) =>
+    kind === WAIVER ? [productId, WAIVER] : [productId, ...cells],
+  );
   return [
     ...[...sheets].map(([sheet, data]) => ({ sheet, data })),
     { sheet: ADJUSTMENTS, data: [head, ...adjustments] },

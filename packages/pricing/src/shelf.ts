@@ -15,6 +15,8 @@ export interface RateOffer {
 export interface SheetPrices {
   offers: readonly RateOffer[];
   adjustments: readonly PriceAdjustment[];
+  /** Buyers of a first home who earn no more than the area's median owe none of them. */
+  hasWaiver?: boolean;
   /** The investor's sheet tells nothing of adjustments: those that he makes aren't in the price. */
   isBare: boolean;
   /** Since when the investor's sheet holds. */

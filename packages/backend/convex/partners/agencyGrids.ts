@@ -56,9 +56,19 @@ const BY_PURPOSE: Record<NonNullable<PriceAdjustment["purpose"]>, Grid> = {
   },
 };
 
-const NOT_LIVED_IN: Grid = { ltvTo: [60, 70, 75, 80, undefined], points: [[1.125, 1.625, 2.125, 3.375, 4.125]] };
+/** Beside them, whatever the score. */
+const row = (...points: number[]): Grid => ({ ltvTo: [60, 70, 75, 80, undefined], points: [points] });
+const NOT_LIVED_IN = row(1.125, 1.625, 2.125, 3.375, 4.125);
+const CONDO = row(0, 0.125, 0.125, 0.75, 0.75);
+const UNITS = row(0, 0.375, 0.375, 0.625, 0.625);
+const HIGH_BALANCE = row(0.5, 0.75, 0.75, 1, 1);
+const HIGH_BALANCE_CASH_OUT = row(1.25, 1.5, 1.5, 1.75);
+const SECOND_LIEN: Grid = {
+  ltvTo: [60, 70, 75, 80, 95, undefined],
+  points: [[0.625, 0.625, 0.625, 0.875, 1.125, 1.875]],
+};
 
-const linesOf = ({ ltvTo, points }: Grid, common: Pick<PriceAdjustment, "label" | "purpose" | "occupancy">) =>
+const linesOf = ({ ltvTo, points }: Grid, common: Omit<PriceAdjustment, "costPoints">) =>
   points.flatMap((row, line) =>
     row.flatMap((costPoints, column): PriceAdjustment[] => {
       if (costPoints === 0) return [];
@@ -76,4 +86,11 @@ export const AGENCY_ADJUSTMENTS: readonly PriceAdjustment[] = [
   ),
   ...linesOf(NOT_LIVED_IN, { occupancy: "secondary", label: "Second Home" }),
   ...linesOf(NOT_LIVED_IN, { occupancy: "investment", label: "Investment Property" }),
+  ...linesOf(CONDO, { only: "condo", label: "Condo" }),
+  ...[2, 3, 4].flatMap((units) => linesOf(UNITS, { units, label: `${units} Units` })),
+  ...(["purchase", "refi"] as const).flatMap((purpose) =>
+    linesOf(HIGH_BALANCE, { purpose, only: "highBalance", label: "High Balance" }),
+  ),
+  ...linesOf(HIGH_BALANCE_CASH_OUT, { purpose: "refiCashOut", only: "highBalance", label: "High Balance" }),
+  ...linesOf(SECOND_LIEN, { only: "secondLien", label: "Second Mortgage" }),
 ];

@@ -44,6 +44,8 @@ function carriesGrids(product: InvestorProduct): boolean {
   return isLong && takes({ programProvider: "conventional" }) && takes({ productProgram: "standard" });
 }
 
+const GRIDS = { adjustments: [...AGENCY_ADJUSTMENTS], hasWaiver: true };
+
 /** Investors lie a little apart, and each of them moves from day to day. */
 const shiftOf = (investorNmlsId: string, date: string) =>
   ((Number(investorNmlsId) + Date.parse(date) / 86_400_000) % 3) * 0.125 - 0.125;
@@ -65,7 +67,7 @@ export async function seedRateSheet(investorNmlsId: string, date: string): Promi
           return { lockDays, ratePercent, costPoints };
         }),
       );
-      return { productId: product.id, offers, ...(carriesGrids(product) && { adjustments: [...AGENCY_ADJUSTMENTS] }) };
+      return { productId: product.id, offers, ...(carriesGrids(product) && GRIDS) };
     }),
   };
   const name = `${INVESTORS[investor].name} ${date} (sample data)`;

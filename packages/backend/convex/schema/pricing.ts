@@ -52,6 +52,8 @@ export const pricingTables = {
     productId: v.string(),
     offers: v.array(v.object({ lockDays: v.number(), ratePercent: v.number(), costPoints: v.number() })),
     adjustments: v.optional(v.array(vPriceAdjustment)),
+    /** Buyers of a first home who earn no more than the area's median owe none of them. */
+    hasWaiver: v.optional(v.boolean()),
   })
     .index("by_productId_rateSheetId", ["productId", "rateSheetId"])
     .index("by_rateSheetId", ["rateSheetId"]),

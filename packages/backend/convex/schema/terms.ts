@@ -73,6 +73,8 @@ export const scenarioFields = {
   otherCreditsAmountCents: v.optional(vCents),
   mortgageInsuranceMonthlyAmountCents: v.optional(vCents),
   hasUsedVaBenefit: v.optional(v.boolean()),
+  /** The refinanced loan is one of VA's itself. */
+  replacesVaLoan: v.optional(v.boolean()),
   rate: v.optional(vRate),
   proposedPropertyUsageType: v.optional(vUsage),
   maturityTermMonths: v.optional(v.number()),
@@ -119,6 +121,7 @@ export const vScenarioUpdate = v.object({
       "sellerCreditAmountCents",
       "otherCreditsAmountCents",
       "hasUsedVaBenefit",
+      "replacesVaLoan",
       "interestOnlyTermMonths",
       "maturityTermMonths",
       "amortizationTermMonths",

@@ -31,3 +31,7 @@ export function occupancyOf({
 }: Pick<ScenarioTerms, "proposedPropertyUsageType">): Occupancy | undefined {
   return usage ? WORDS[usage.value] : undefined;
 }
+
+/** A lower rate for a loan that VA has guaranteed already. To VA every other refinance is a cash-out. */
+export const isVaRateReduction = (terms: Pick<ScenarioTerms, "purpose" | "replacesVaLoan">): boolean =>
+  terms.replacesVaLoan === true && purposeOf(terms) === "refi";

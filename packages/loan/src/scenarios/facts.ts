@@ -53,6 +53,7 @@ export function resolveLoanScenarioFacts(source: ScenarioSource): ScenarioFacts 
     facts,
     housing,
     propertyValue: values.propertyValue,
+    noteAmount: values.noteAmount,
     paymentAtRate: (rate) => paymentAtRate(basis, rate),
     debtSums: (rate) => debtSums(basis, rate),
     calculateDtiPercent: (rate) => debtRatioPercent(debtSums(basis, rate)),

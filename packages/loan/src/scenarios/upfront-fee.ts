@@ -1,4 +1,5 @@
 import { percentOfCents } from "@velto/utils/money";
+import { isVaRateReduction } from "./choices";
 import type { ScenarioSource, ScenarioTerms } from "./types";
 import { scenarioValues } from "./values";
 
@@ -15,13 +16,12 @@ const VA_PURCHASE = [
   { downFrom: 10, percent: 1.25 },
   { downFrom: 5, percent: 1.5 },
 ];
-const VA_REFINANCE = 0.5;
+const VA_RATE_REDUCTION = 0.5;
 
 function vaPercent(source: ScenarioSource, baseCents: number): number {
   const { scenario, property } = source;
   if (source.isExemptFromFundingFee) return 0;
-  if (scenario.purpose?.kind === "refinance")
-    return scenario.purpose.cashOut === "CashOut" ? vaFull(scenario) : VA_REFINANCE;
+  if (scenario.purpose?.kind === "refinance") return isVaRateReduction(scenario) ? VA_RATE_REDUCTION : vaFull(scenario);
   const priceCents =
     scenario.purchasePriceAmountCents ||
     property?.purchasePriceAmountCents ||

@@ -24,9 +24,10 @@ const lienItems = [
 
 /** Asked for VA loans, whose upfront fee it changes. */
 const earlierLoanItems = [
-  { label: "None", value: "no" },
-  { label: "Yes", value: "yes" },
+  { label: "None", value: "none" },
+  { label: "Yes", value: "other" },
 ] as const;
+const replacedLoanItems = [...earlierLoanItems, { label: "Yes, Refinanced Now", value: "replaced" }] as const;
 
 const DOLLAR_STEPS = { format: WHOLE_DOLLARS, step: 5000, smallStep: 1000, largeStep: 10_000 };
 
@@ -104,9 +105,9 @@ export function MortgageType({ terms, products }: { terms: Terms; products: read
           {scenario.program?.family === "va" && (
             <ChoiceControl
               label="Earlier VA Loan"
-              choices={earlierLoanItems}
-              value={scenario.hasUsedVaBenefit ? "yes" : "no"}
-              onChoose={(answer) => void save({ hasUsedVaBenefit: answer === "yes" })}
+              choices={scenario.refiOrPurchase === "refi" ? replacedLoanItems : earlierLoanItems}
+              value={scenario.earlierVaLoan}
+              onChoose={(earlierVaLoan) => void save({ earlierVaLoan })}
             />
           )}
           <ClosingDate />

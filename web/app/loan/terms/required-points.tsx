@@ -34,7 +34,7 @@ export function RequiredPoints({ offer }: { offer: Pricing["market"]["rates"][nu
           ))}
           {offer?.compensation && (
             <>
-              <dt className="text-muted-foreground">{offer.compensation.label}, Paid by the Investor</dt>
+              <dt className="text-muted-foreground">{offer.compensation.label}, in the Base Price</dt>
               <dd className="text-end">{threeDecimals(offer.compensation.points)}</dd>
             </>
           )}

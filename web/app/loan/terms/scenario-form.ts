@@ -1,5 +1,6 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import {
+  isVaRateReduction,
   type LoanPurpose,
   OCCUPANCIES,
   type Occupancy,
@@ -37,13 +38,15 @@ export interface PenaltySchedule {
   periods: PenaltyPeriod[];
 }
 
+export type EarlierVaLoan = "none" | "other" | "replaced";
+
 /** What the controls send: dollars, and the words of their own choices. */
 export interface ScenarioFormInput {
   loanAmount?: number;
   purchasePrice?: number;
   sellerCredit?: number;
   otherCredits?: number;
-  hasUsedVaBenefit?: boolean;
+  earlierVaLoan?: EarlierVaLoan;
   internalProductId?: string;
   occupancy?: Occupancy | null;
   refiOrPurchase?: LoanPurpose | null;
@@ -68,6 +71,7 @@ export function scenarioForForm<Scenario extends LoanScenario>(scenario: Scenari
     ...scenario,
     amortizationType: rate?.kind === "adjustable" ? "AdjustableRate" : rate && "Fixed",
     collectedPoints: pricing?.collectedPointsPercent,
+    earlierVaLoan: earlierVaLoanOf(scenario),
     hasPrepaymentPenalty: prepayment !== undefined && prepayment.kind !== "none",
     interestOnlyMonths: scenario.interestOnlyTermMonths,
     interestRate: rate?.noteRatePercent,
@@ -83,6 +87,9 @@ export function scenarioForForm<Scenario extends LoanScenario>(scenario: Scenari
     sellerCredit: centsToDollars(scenario.sellerCreditAmountCents),
   };
 }
+
+const earlierVaLoanOf = (scenario: LoanScenario): EarlierVaLoan =>
+  isVaRateReduction(scenario) ? "replaced" : scenario.hasUsedVaBenefit ? "other" : "none";
 
 export type ScenarioForm = ReturnType<typeof scenarioForForm>;
 
@@ -123,7 +130,11 @@ export function scenarioFormPatch(scenario: LoanScenario, input: ScenarioFormInp
   if (input.purchasePrice !== undefined) update.purchasePriceAmountCents = dollarsToCents(input.purchasePrice);
   if (input.sellerCredit !== undefined) update.sellerCreditAmountCents = dollarsToCents(input.sellerCredit);
   if (input.otherCredits !== undefined) update.otherCreditsAmountCents = dollarsToCents(input.otherCredits);
-  if (input.hasUsedVaBenefit !== undefined) update.hasUsedVaBenefit = input.hasUsedVaBenefit;
+  if (input.earlierVaLoan)
+    Object.assign(update, {
+      hasUsedVaBenefit: input.earlierVaLoan !== "none",
+      replacesVaLoan: input.earlierVaLoan === "replaced",
+    });
   if (input.internalProductId) update.internalProductId = input.internalProductId;
   if (input.occupancy !== undefined)
     update.proposedPropertyUsageType = input.occupancy && { value: OCCUPANCIES[input.occupancy] };

@@ -20,6 +20,7 @@ const vTerms = v
     "noteAmountCents",
     "prepayment",
     "pricingAnswers",
+    "replacesVaLoan",
   );
 const vCosts = propertyTables.loanProperties.validator.pick(
   "annualPropertyTaxes",

@@ -97,6 +97,10 @@ const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => s
     "Earlier VA Loan",
     ({ hasUsedVaBenefit: hasUsed }) => (hasUsed === undefined ? undefined : hasUsed ? "Yes" : "No"),
   ],
+  replacesVaLoan: [
+    "VA Loan to Replace",
+    ({ replacesVaLoan: isReplaced }) => (isReplaced === undefined ? undefined : isReplaced ? "Yes" : "No"),
+  ],
   lienPriorityType: ["Lien Position", ({ lienPriorityType: lien }) => lien && (LIENS[lien] ?? lien)],
   proposedPropertyUsageType: ["Occupancy", ({ proposedPropertyUsageType: usage }) => usage && USAGES[usage.value]],
   purpose: [

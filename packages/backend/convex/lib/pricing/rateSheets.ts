@@ -16,7 +16,9 @@ export const vKeptSheet = v.object({
   sheet: v.object({
     investorNmlsId: v.string(),
     effectiveAt: v.number(),
-    products: v.array(pricingTables.investorRateSheetProducts.validator.pick("productId", "offers", "adjustments")),
+    products: v.array(
+      pricingTables.investorRateSheetProducts.validator.pick("productId", "offers", "adjustments", "hasWaiver"),
+    ),
   }),
 });
 export type KeptSheet = Infer<typeof vKeptSheet>;
