@@ -30,6 +30,7 @@ export const create = memberMutation({
     zeroDataRetentionEnabled: v.literal(true),
     providerAllowlistEnabled: v.literal(false),
     modelAllowlistEnabled: v.literal(true),
+    defaultReasoningLevel: v.literal("medium"),
     maxReasoningLevel: v.literal("xhigh"),
     providerConfig: v.object({}),
   } satisfies FieldsOf<"agentOptions">,
@@ -50,6 +51,7 @@ export const update = memberMutation({
       .object({
         ...vOptions.pick("enabled", "zeroDataRetentionEnabled", "providerAllowlistEnabled", "modelAllowlistEnabled")
           .fields,
+        defaultReasoningLevel: vReasoningLevel,
         maxReasoningLevel: vReasoningLevel,
         /** Providers and models that aren't named stay as they are. */
         providerConfig: v.record(

@@ -29,6 +29,7 @@ test("two administrators approve different things at once, and both hold", async
     zeroDataRetentionEnabled: true,
     providerAllowlistEnabled: false,
     modelAllowlistEnabled: true,
+    defaultReasoningLevel: "medium",
     maxReasoningLevel: "xhigh",
     providerConfig: {},
   };

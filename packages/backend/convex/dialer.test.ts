@@ -157,9 +157,10 @@ test("a start makes one record, and the lead ends with its call", async () => {
   await nora.mutation(api.dialer.setDialerEnabled, { enabled: true });
   await nora.mutation(api.dialer.claimNext, {});
   const start = { pendingDialId: (await state()).currentTask!._id, requestId: "r" };
-  await expect(nora.mutation(api.dialer.start, start)).rejects.toMatchObject({ data: { code: "DIALER_NO_CALLER_ID" } });
-  // The set-up of the phones rents one number, which is the member's.
+  // Carriers would mark a member's own number as spam.
   await addNumber({ type: "personal", membershipId: company.members.Nora! });
+  await expect(nora.mutation(api.dialer.start, start)).rejects.toMatchObject({ data: { code: "DIALER_NO_CALLER_ID" } });
+  await addNumber();
   const started = await nora.mutation(api.dialer.start, start);
   expect(started).toMatchObject({ to: "+18045550101", displayName: "Ada Thornquist" });
   expect(await nora.mutation(api.dialer.start, start)).toEqual(started);

@@ -6,7 +6,7 @@ import type { QueryCtx } from "./_generated/server";
 import { missedTextsReadBy } from "./lib/absence";
 import type { Caller } from "./lib/caller";
 import { currentDial, dialerStateOf, endDial, queueDial, restDial } from "./lib/calls/dials";
-import { keyAt, personalNumber, systemNumber } from "./lib/calls/parties";
+import { keyAt, systemNumber } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { internalMutation, memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
 import { canOpenLoan } from "./lib/loan/loanAccess";
@@ -206,7 +206,6 @@ export const start = memberMutation({
     }
     const from =
       (await systemNumber(ctx, orgId)) ??
-      (await personalNumber(ctx, ctx.caller.membership._id)) ??
       fail("Enable a system phone number for calls, then resume dialing.", "DIALER_NO_CALLER_ID");
     // The borrower may have changed since the lead was queued.
     const displayName = person.fullName || dial.displayName;

@@ -63,6 +63,7 @@ test.each<AgentOptionsUpdate>([
     zeroDataRetentionEnabled: true,
     providerAllowlistEnabled: false,
     modelAllowlistEnabled: true,
+    defaultReasoningLevel: "medium",
     maxReasoningLevel: "xhigh",
     providerConfig: {},
   });

@@ -12,6 +12,7 @@ export async function approveModels(ctx: MutationCtx, { orgId }: Demo): Promise<
     zeroDataRetentionEnabled: true,
     providerAllowlistEnabled: true,
     modelAllowlistEnabled: true,
+    defaultReasoningLevel: "medium",
     maxReasoningLevel: "xhigh",
     providerConfig: {
       velto: { enabled: true, models: { rules: true } },

@@ -139,6 +139,7 @@ export const organisationTables = {
     zeroDataRetentionEnabled: v.boolean(),
     providerAllowlistEnabled: v.boolean(),
     modelAllowlistEnabled: v.boolean(),
+    defaultReasoningLevel: v.optional(v.string()),
     maxReasoningLevel: v.string(),
     providerConfig: v.record(v.string(), v.object({ enabled: v.boolean(), models: v.record(v.string(), v.boolean()) })),
   }).index("by_orgId", ["orgId"]),

@@ -17,6 +17,7 @@ export function useUpdateAgentOptions(): (update: AgentOptionsUpdate) => void {
 
 const FIRST_OPTIONS: FunctionArgs<typeof api.agentOptions.create> = {
   enabled: false,
+  defaultReasoningLevel: "medium",
   maxReasoningLevel: "xhigh",
   modelAllowlistEnabled: true,
   providerAllowlistEnabled: false,
