@@ -46,7 +46,7 @@ test("a member hears of an event on the channels that are on for its kind, by ma
   });
   // Jordan was an officer: borrowers hear nothing of others' loans.
   const membershipIds = [company.members.Nora!, company.members.Caleb!, company.members.Jordan!];
-  const switches = (membershipId: (typeof membershipIds)[number], inApp: boolean | undefined, email: boolean) =>
+  const switches = (membershipId: (typeof membershipIds)[number], inApp: boolean, email: boolean) =>
     backend.run(async (ctx) => {
       const settings = (await ctx.db
         .query("notificationSettings")
@@ -57,8 +57,7 @@ test("a member hears of an event on the channels that are on for its kind, by ma
         email: { ...settings.email, pricingApproval: email },
       });
     });
-  // Nora joined before this kind of notification came.
-  await switches(membershipIds[0]!, undefined, false);
+  await switches(membershipIds[0]!, true, false);
   await switches(membershipIds[1]!, false, true);
   const loan = await company.addLoan();
   const raise = (status: "requested" | "urgent") =>

@@ -80,7 +80,7 @@ export const notificationKindDefinitions: Readonly<
   },
 };
 
-/** One channel's switches. Those that may be absent came after the first settings were stored: see `isSwitchedOn`. */
+/** One channel's switches. An absent one is off: those kinds came after the first settings were stored. */
 export const notificationKindSettingFields = {
   missedCall: v.boolean(),
   voicemail: v.boolean(),
@@ -105,13 +105,6 @@ export const vNotificationSettings = v.object({
   webPush: vNotificationKindSettings,
   sms: vNotificationKindSettings,
 });
-
-/** Whoever joined before a kind of notification came has no switch for it, and still hears of it in the program. */
-export const isSwitchedOn = (
-  settings: Infer<typeof vNotificationSettings> | null | undefined,
-  channel: NotificationChannel,
-  kind: NotificationKind,
-): boolean => settings?.[channel][kind] ?? channel === "inApp";
 
 const appId = v.id("applications");
 /** Names the loan in links where the event knows it. */

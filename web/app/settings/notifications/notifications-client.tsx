@@ -1,7 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import {
   ACTIVE_NOTIFICATION_KINDS,
-  isSwitchedOn,
   NOTIFICATION_CHANNELS,
   type NotificationChannel,
   type NotificationKind,
@@ -61,7 +60,7 @@ export function SettingsNotificationsPageClient() {
                     key={kind}
                     id={`${channel}-${kind}`}
                     kind={kind}
-                    checked={settings !== null && !UNWATCHED_KINDS.has(kind) && isSwitchedOn(settings, channel, kind)}
+                    checked={!UNWATCHED_KINDS.has(kind) && settings?.[channel][kind] === true}
                     disabled={isDisabled(channel, kind)}
                     onChange={(enabled) => void change(channel, kind, enabled)}
                   />

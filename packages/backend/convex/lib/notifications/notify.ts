@@ -1,6 +1,6 @@
 import { worksHere } from "@velto/definitions/rights";
 import { formatLoanKey } from "@velto/loan/loan-key";
-import { isShown, isSwitchedOn } from "@velto/notifications/notifications";
+import { isShown } from "@velto/notifications/notifications";
 import { notificationLink, renderNotification } from "@velto/notifications/render-notification";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -51,9 +51,9 @@ async function notifyMember(
     .query("notificationSettings")
     .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
     .unique();
-  const notification = await keep(ctx, member, notice, isShown(kind) && isSwitchedOn(settings, "inApp", kind));
-  if (isSwitchedOn(settings, "webPush", kind)) await push(ctx, member, notification);
-  if (isSwitchedOn(settings, "email", kind)) await mail(ctx, member, notification);
+  const notification = await keep(ctx, member, notice, isShown(kind) && settings?.inApp[kind] === true);
+  if (settings?.webPush[kind]) await push(ctx, member, notification);
+  if (settings?.email[kind]) await mail(ctx, member, notification);
 }
 
 /** Everybody has a row for it, shown in the program or not: links of the other channels lead to it. */
