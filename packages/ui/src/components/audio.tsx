@@ -55,29 +55,30 @@ export function Audio({
       <Toolbar
         data-slot="audio"
         aria-label={label}
-        className={cn(className, "@container w-full min-w-0 items-center gap-1.5! rounded-full! px-1.5!")}
+        className={cn(
+          className,
+          "w-full min-w-0 flex-wrap items-center justify-end gap-1.5! rounded-[1.25rem]! px-1.5!",
+        )}
       >
         <PlayerAudio src={src} {...props} />
         <PlayButton />
         <Bar />
-        <ToolbarGroup className="min-w-0 grow gap-2 ps-1">
-          <ProgressBar />
+        <ProgressBar />
+        {/* Where the bar has no room for these, they stand on a second line. */}
+        <div className="flex items-center gap-1.5">
           <PlaybackSpeed />
-        </ToolbarGroup>
-        {/* In a narrow column the recording's position needs the room; the computer has a volume of its own. */}
-        <div className="contents @max-[18rem]:hidden">
           <Bar />
           <ToolbarGroup className="pe-2">
             <MuteButton />
             <VolumeSlider />
           </ToolbarGroup>
+          {!hideDropdown && (
+            <>
+              <Bar />
+              <RecordingMenu src={src} />
+            </>
+          )}
         </div>
-        {!hideDropdown && (
-          <>
-            <Bar />
-            <RecordingMenu src={src} />
-          </>
-        )}
       </Toolbar>
     </PlayerContext>
   );
@@ -174,10 +175,10 @@ function ProgressBar() {
       disabled={!known}
       onValueChange={(next) => player.seek(next)}
       thumbAlignment="edge"
-      className="flex min-w-0 grow items-center gap-2.5"
+      className="flex min-w-0 grow basis-52 items-center gap-2.5 px-1"
     >
       <Time time={time} trend={trend} />
-      <Slider.Control className={cn(CONTROL, "min-w-4 grow @min-[28rem]:min-w-32")} onKeyDownCapture={seekByKey}>
+      <Slider.Control className={cn(CONTROL, "min-w-4 grow")} onKeyDownCapture={seekByKey}>
         <Slider.Track className="h-1 w-full rounded-full bg-input">
           <Slider.Indicator className="rounded-full bg-app-blue" />
           <Slider.Thumb
@@ -187,7 +188,7 @@ function ProgressBar() {
           />
         </Slider.Track>
       </Slider.Control>
-      <Time time={end} trend={1} className="@max-[20rem]:hidden" />
+      <Time time={end} trend={1} />
     </Slider.Root>
   );
 }
@@ -202,7 +203,7 @@ function PlaybackSpeed() {
   return (
     <ToolbarButton
       render={<Button variant="ghost" size="sm" />}
-      className="w-10 rounded-full tabular-nums @max-[16rem]:hidden"
+      className="w-10 rounded-full tabular-nums"
       title="Playback speed"
       onClick={() => player.setRate(next.rate)}
     >
@@ -254,8 +255,6 @@ function VolumeSlider() {
       value={volume}
       onValueChange={(next) => player.setVolume(next)}
       thumbAlignment="edge"
-      // Where there is no room for it, muting remains.
-      className="@max-[28rem]:hidden"
     >
       <Slider.Control className={cn(CONTROL, "w-16")}>
         <Slider.Track className="h-1 w-full rounded-full bg-input">

@@ -43,7 +43,7 @@ export function CallActivity({ event, call }: CallActivityProps) {
     <div className="flex w-full flex-col items-start gap-2">
       {recordings.map(({ id, status }) => (
         <div key={id} className="flex w-full flex-col items-start gap-2">
-          {addresses[id] && <Audio src={addresses[id]} className="w-full max-w-sm" />}
+          {addresses[id] && <Audio src={addresses[id]} className="w-full max-w-lg" />}
           {status === "completed" && (
             <Button variant="outline" size="xs" loading={fetching === id} onClick={() => void fetchAddress(id)}>
               {addresses[id] ? "Refresh recording" : "Play recording"}
