@@ -4,6 +4,7 @@ import { useConvexAuth } from "convex/react";
 import { useEffect, useSyncExternalStore } from "react";
 import { saveBeforeLeaving } from "@/lib/data/save-before-leaving";
 import { desktop } from "@/lib/desktop";
+import { playMarkedCues } from "@/lib/sound-cues";
 import type { DesktopRouter } from "../router/router";
 import { WorkspaceShell } from "../router/workspace-shell";
 import { FrameBoundary } from "./frame-boundary";
@@ -38,6 +39,7 @@ export function AuthenticatedWorkspace({ router }: { router: DesktopRouter }) {
 function MemberWorkspace({ router }: { router: DesktopRouter }) {
   useEndOfMembership();
   useEffect(saveBeforeLeaving, []);
+  useEffect(playMarkedCues, []);
   return (
     // Around the frame alone: what sees the end of a membership must outlive a frame that is refused its reads.
     <FrameBoundary>
