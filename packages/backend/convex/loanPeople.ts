@@ -160,7 +160,7 @@ export const update = memberMutation({
     await ctx.db.replace(personId, next);
     if (declarations) await saveDeclarations(ctx, loan, person, declarations, { seen, of });
     if (demographics) await saveDemographics(ctx, person, demographics);
-    await noteChanges(ctx, loan, person, edit);
+    await noteChanges(ctx, loan, person, edit, resetMailingAddress ? ["mailingAddress"] : []);
     await takeInEarlier(ctx, ctx.caller.membership, { ...person, ...next }, person);
     if (confirmed && next.unproven?.length !== person.unproven?.length)
       await recordActivity(ctx, {
@@ -289,14 +289,15 @@ async function noteChanges(
   loan: Doc<"newLoans">,
   person: Person,
   edit: PersonEdit,
+  removed: string[],
 ): Promise<void> {
-  const fields = Object.keys(edit).filter((field) => edit[field as keyof typeof edit] !== undefined);
+  const changed = Object.keys(edit).filter((field) => edit[field as keyof typeof edit] !== undefined);
   await recordChanges(ctx, {
     loan,
     actor: byCaller(ctx),
     actionText: `changed ${person.fullName || "a borrower"}`,
     record: `person ${person._id}`,
-    changes: fields.map((field) =>
+    changes: [...changed, ...removed].map((field) =>
       field === "taxpayerIdentifier"
         ? { path: [NUMBER], after: "changed" }
         : { path: [field], before: told(field, person), after: told(field, edit as Partial<Person>) },

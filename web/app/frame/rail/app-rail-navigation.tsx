@@ -47,7 +47,7 @@ function RailLink({ entry: { label, href, section, icon: Glyph, tooltip = label,
   if (isLater)
     return (
       <SidebarMenuItem>
-        <RailButton disabled aria-label={label}>
+        <RailButton aria-disabled aria-label={label} tooltip={tooltip} className="aria-disabled:pointer-events-auto">
           <Glyph />
         </RailButton>
       </SidebarMenuItem>

@@ -24,13 +24,11 @@ export function rowContent(
   known: ConversationListItem | undefined,
 ): Omit<InboxRowContent, "href" | "selected"> {
   if (kind === "email") {
-    const { from, message, direction } = row.latestMessage;
-    // A form may have given a stranger's address a borrower's name.
-    const sender = from.name && direction === "inbound" ? `${from.name} (${from.address})` : from.name || from.address;
+    const { from, message } = row.latestMessage;
     return {
       colorKey: personKey({ email: from.address, id: row._id }),
       title: row.subject || "No Subject",
-      preview: `${sender}: ${message}`,
+      preview: `${from.name || from.address}: ${message}`,
       at: item.activityAt,
       unread: item.isUnread,
       icon: <EmailOne16 className="size-3/5" />,

@@ -14,10 +14,12 @@ export function LoansList({ request, groupBy, ...texts }: LoansListProps) {
   const list = useLiveList(api.loans.list, request);
   if (list.isLoadingFirstPage && list.rows.length === 0) return <LoansListSkeleton />;
   const { display } = list.args;
+  const identity = listIdentity(list.args);
   return (
     <LoansTable
       // Another list begins with nothing selected, at its top.
-      key={listIdentity(list.args)}
+      key={identity}
+      list={identity}
       data={list.rows}
       groupBy={display?.groupBy ?? groupBy}
       serverOrdered={display !== undefined}

@@ -47,7 +47,7 @@ export function LoansPageClient({
     nowTimestamp: now,
     scope: { teamIdentifier, workspace },
   });
-  // The tab may well have loans that the filters hide.
-  const texts = active.length > 0 && NO_MATCH;
+  // The tab may well have loans that the filters hide. The preview of a view says so itself.
+  const texts = active.length > 0 && list.emptyTitle !== NO_MATCH.emptyTitle && NO_MATCH;
   return <LoansList request={request} {...list} {...texts} />;
 }

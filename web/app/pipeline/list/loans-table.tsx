@@ -15,6 +15,8 @@ import { type MoreLoans, SelectedLoansBar, SelectedLoansRoom } from "./selected-
 const WIDE = 768;
 
 export interface LoansTableProps {
+  /** Tells lists apart. */
+  list: string;
   /** The loans loaded so far, in the order of the list. */
   data: LoanRow[];
   groupBy: LoanGrouping;
@@ -35,8 +37,16 @@ export interface LoansTableProps {
   children?: ReactNode;
 }
 
+interface ClosedGroups {
+  list: string;
+  groups: ReadonlySet<string>;
+}
+
+const NONE: ReadonlySet<string> = new Set();
+
 /** Every list of loans. */
 export function LoansTable({
+  list,
   data,
   groupBy,
   emptyTitle,
@@ -55,7 +65,9 @@ export function LoansTable({
   const groups = groupLoans(data, { groupBy, serverOrdered, today });
   const [selection] = useState(() => new LoanSelection());
   const [isPending, setIsPending] = useState(false);
-  const [closed, setClosed] = useKeptState<ReadonlySet<string>>("closed groups", new Set());
+  // The way back finds groups as they were left; another filter or display opens them all.
+  const [kept, keep] = useKeptState<ClosedGroups>("closed groups", { list, groups: NONE });
+  const closed = kept.list === list ? kept.groups : NONE;
 
   useLayoutEffect(() => {
     selection.setOrder(groups.flatMap(({ id, rows }) => (closed.has(id) ? [] : rows.map(({ _id }) => _id))));
@@ -77,7 +89,7 @@ export function LoansTable({
               today={today}
               isNarrow={isNarrow}
               closed={closed}
-              onClosedChange={setClosed}
+              onClosedChange={(groups) => keep({ list, groups })}
             />
           ) : (
             <NoLoans searching={searching} title={emptyTitle} description={emptyDescription} action={emptyAction} />
