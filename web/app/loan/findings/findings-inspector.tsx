@@ -65,12 +65,13 @@ const CachedFindingsInspector = preloadable(function CachedFindingsInspector({ p
 
 function FindingsInspector({ loanKey }: { loanKey: string }) {
   const findings = useFindings(useFastQuery(api.loanFindings.list).page);
-  const { pickedId } = usePickedRecord("findingId", findings);
+  const { pickedId, pick } = usePickedRecord("findingId", findings);
   const listed = findings.find(({ _id }) => _id === pickedId);
   // The table may have gone on to rows that only it has read.
   const single = useQuery(api.loanFindings.get, pickedId && !listed ? { id: pickedId, loanKey } : "skip");
   const finding = listed ?? single;
-  if (finding) return <FindingDetails key={finding._id} finding={finding} loanKey={loanKey} />;
+  if (finding)
+    return <FindingDetails key={finding._id} finding={finding} loanKey={loanKey} onRemoved={() => pick(null)} />;
   return pickedId && single === undefined ? <InspectorLoader /> : <TopBar />;
 }
 
@@ -84,7 +85,7 @@ interface DetailsProps {
   loanKey: string;
 }
 
-function FindingDetails({ finding, loanKey }: DetailsProps) {
+function FindingDetails({ finding, loanKey, onRemoved }: DetailsProps & { onRemoved: () => void }) {
   const product = productName(finding.provider);
   const primary = getPrimaryDocument(finding);
   const messages = findingMessages(finding);
@@ -108,7 +109,13 @@ function FindingDetails({ finding, loanKey }: DetailsProps) {
         </div>
         {primary && <DocumentButton iconOnly document={primary} findingsId={finding._id} loanKey={loanKey} />}
         {finding.sourceEvidence && (
-          <RemoveRecord noun="findings" onRemove={() => removeReport({ id: finding._id, loanKey })} />
+          <RemoveRecord
+            noun="findings"
+            onRemove={() => {
+              onRemoved();
+              return removeReport({ id: finding._id, loanKey });
+            }}
+          />
         )}
       </TopBar>
       <AppScrollable size="sm" className="gap-8 px-5 pt-5 pb-10">

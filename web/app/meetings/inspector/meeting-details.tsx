@@ -7,6 +7,7 @@ import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { ChainLink16 } from "@velto/ui/components/icons/16px/chain-link";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { CentralDotsHorizontal16 } from "@velto/ui/components/icons/16px/dots-horizontal";
+import { FileText16 } from "@velto/ui/components/icons/16px/file-text";
 import { MapPin16 } from "@velto/ui/components/icons/16px/map-pin";
 import {
   MenuItem,
@@ -94,10 +95,20 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
           </p>
         )}
         <OwnNotes key={meeting._id} meeting={meeting} />
-        {markdown?.trim() && (
+        {markdown?.trim() ? (
           <div className="border-t pt-4">
             <MeetingNotes markdown={markdown} />
           </div>
+        ) : (
+          <Empty>
+            <EmptyHeader>
+              <EmptyMedia variant="icon">
+                <FileText16 />
+              </EmptyMedia>
+              <EmptyTitle>No Meeting Notes</EmptyTitle>
+              <EmptyDescription>Notes will appear here when they’re available.</EmptyDescription>
+            </EmptyHeader>
+          </Empty>
         )}
       </AppScrollable>
     </>

@@ -19,7 +19,7 @@ export function OwnNotes({ meeting: { _id: id, notes = "" } }: { meeting: Meetin
   const { text, change, focusProps } = useOwnText(notes);
   return (
     <Field className="border-t pt-4">
-      <FieldLabel>Notes</FieldLabel>
+      <FieldLabel>Your Notes</FieldLabel>
       <Textarea
         placeholder="Write down what was said…"
         maxLength={LONGEST.meetingNotes}

@@ -88,8 +88,7 @@ function ActiveEntryIcon({ stage }: { stage: string }) {
 }
 
 function Activity({ threads }: { threads: ReviewThreadItem[] }) {
-  if (threads.length === 0)
-    return <p className="text-sm text-muted-foreground">Comments on this document appear here.</p>;
+  if (threads.length === 0) return <p className="text-sm text-muted-foreground">Document activity appears here.</p>;
   return (
     <ul className="flex flex-col gap-3">
       {threads.map(({ thread, comments, stale }) => (

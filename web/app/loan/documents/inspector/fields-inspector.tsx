@@ -68,9 +68,7 @@ export function FieldsInspector({ entry, detail, ...props }: FieldsInspectorProp
       {fields.length > 0 && <ExtractedFields fields={fields} onCitationsChange={props.onCitationsChange} />}
       {fields.length === 0 && !run && (
         <p className="text-sm text-muted-foreground">
-          {entry
-            ? "Review the document directly. No fields were read from it."
-            : "What is read from a document appears here once it is selected."}
+          Review the document directly. Contact your administrator if you need extracted fields.
         </p>
       )}
     </div>

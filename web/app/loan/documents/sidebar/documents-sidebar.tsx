@@ -82,7 +82,7 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
         <Empty.Header>
           <Empty.Header.Title>Too Many Documents to Display</Empty.Header.Title>
           <Empty.Header.Description>
-            This loan has more than the 1,000 documents that can be listed.
+            Contact your administrator for help accessing this loan’s documents.
           </Empty.Header.Description>
         </Empty.Header>
       </Empty>
