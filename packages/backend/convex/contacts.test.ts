@@ -237,7 +237,14 @@ test("an answer from an address that nobody knows is shown by it, and no agent w
   await nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "1", sequenceId });
   await settle();
   const from = "ada@elsewhere.example";
-  const answer = { from, senderName: "Ada Thornquist", subject: "Re: Your loan", message: "What do you have on file?" };
+  const { _id: sentId } = (await backend.run((ctx) => ctx.db.query("emailMessages").first()))!;
+  const answer = {
+    from,
+    senderName: "Ada Thornquist",
+    subject: "Re: Your loan",
+    message: "What do you have on file?",
+    inReplyTo: `<${sentId}@velto.example>`,
+  };
   await backend.run(async (ctx) =>
     receiveMail(ctx, { ...answer, to: "", owner: (await ctx.db.get(company.members["Nora"]!))! }),
   );

@@ -65,19 +65,24 @@ test("who joins a company on its staff works in its team, where there is only on
   expect(names, "teams that bear the company's name").toEqual(["Juniper", "Juniper"]);
 });
 
-test("somebody who left unread letters of years is out at once, and the letters reach who stays", async () => {
+test("somebody who left unread letters of years is out at once, and those about loans reach who stays", async () => {
   vi.useFakeTimers();
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
   const caleb = (await backend.run((ctx) => ctx.db.get(company.members.Caleb!)))!;
   const from = { name: "", address: "desk@investor.example" };
   const latestMessage = { direction: "inbound" as const, from, to: [], message: "Up. ".repeat(25_000) };
-  const letter = { orgId: company.orgId, subject: "Prices", timestamp: "2026-01-05T15:00:00Z", latestMessage };
+  const { _id: loanId } = await company.addLoan({ officer: "Caleb" });
+  const letter = { orgId: company.orgId, loanId, subject: "Prices", timestamp: "2026-01-05T15:00:00Z", latestMessage };
   for (const _month of [1, 2, 3])
     await backend.run(async (ctx) => {
       for (let day = 0; day < 60; day++)
         await listThread(ctx, (await ctx.db.get(await insertThread(ctx, letter)))!, caleb);
     });
+  await backend.run(async (ctx) => {
+    const doctors = await insertThread(ctx, { ...letter, loanId: undefined, subject: "Your test results" });
+    await listThread(ctx, (await ctx.db.get(doctors))!, caleb);
+  });
   // One that only the agent has answered.
   await backend.run(async (ctx) => {
     const answer = { ...latestMessage, direction: "outbound" as const };

@@ -224,25 +224,39 @@ test("“Stop calling, text works” leaves out the calls, and the texts go on",
   expect(await place.backend.run((ctx) => ctx.db.query("tasks").collect())).toHaveLength(1);
 });
 
-test.each([
-  ["Unsubscribe", true],
-  ["Please take me off your list", true],
-  ["Please take me off your list", false],
-])("“%s” from another address counts for whoever got the letter, with a model: %s", async (message, hasModel) => {
-  const place = await open();
-  const { backend, company } = place;
-  if (hasModel) await letAgentAnswer(backend, company.orgId);
-  await place.enroll(1);
-  await place.pass(1);
-  await backend.run(async (ctx) => {
-    const owner = (await ctx.db.get(company.members.Nora!))!;
-    const letter = { from: "ada@work.example", subject: "Re: silence 2", message };
-    await receiveMail(ctx, { owner, to: "", ...letter });
-  });
-  await place.settle();
-  await place.pass(3);
-  expect(await bodies(place)).toEqual(["silence 1", "outbound letter", "inbound letter"]);
-});
+const AT_WORK: [message: string, hasModel: boolean, answers: "the letter" | "only its subject", goesOn?: true][] = [
+  ["Unsubscribe", true, "the letter"],
+  ["Please take me off your list", true, "the letter"],
+  ["Please take me off your list", false, "the letter"],
+  ["Unsubscribe", true, "only its subject", true],
+  ["Please take me off your list", true, "only its subject", true],
+];
+
+test.each(AT_WORK)(
+  "“%s” from an unknown address, with a model: %s, answers %s",
+  async (message, hasModel, answers, goesOn) => {
+    const place = await open();
+    const { backend, company } = place;
+    if (hasModel) await letAgentAnswer(backend, company.orgId);
+    await place.enroll(1);
+    await place.pass(1);
+    await backend.run(async (ctx) => {
+      const owner = (await ctx.db.get(company.members.Nora!))!;
+      const ours = (await ctx.db.query("emailMessages").first())!;
+      const inReplyTo = answers === "the letter" ? `<${ours._id}@velto.example>` : undefined;
+      const letter = { from: "ada@work.example", subject: "Re: silence 2", message, inReplyTo };
+      await receiveMail(ctx, { owner, to: "", ...letter });
+    });
+    await place.settle();
+    await place.pass(3);
+    expect(await bodies(place)).toEqual([
+      "silence 1",
+      ...(goesOn ? ["silence 3"] : []),
+      "outbound letter",
+      "inbound letter",
+    ]);
+  },
+);
 
 test("a sequence that has waited since an earlier answer keeps no other one from waiting", async () => {
   const place = await open();

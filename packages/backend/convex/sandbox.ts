@@ -115,7 +115,7 @@ const EVENTS: Record<string, FunctionReference<"mutation", "internal"> | undefin
   call: internal.sandbox.call,
   participant: internal.sandbox.participant,
   submission: internal.sandbox.submission,
-  /** A letter arrives: `{from, to?, subject, message, attachments?}`. */
+  /** A letter arrives: `{from, to?, subject, message, attachments?, inReplyTo?}`. */
   email: internal.smsSandbox.mail,
   /** An event of a connected calendar is new or has changed: see `calendarSandbox`. */
   calendar: internal.calendarSandbox.change,

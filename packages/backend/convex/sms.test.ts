@@ -635,7 +635,7 @@ test("a text to somebody who left reaches whoever works the sender's loan", asyn
   await receive(ADA, "Are you there?");
   const { page } = await company.as("Nora").query(api.sms.list, { paginationOpts: { cursor: null, numItems: 5 } });
   expect(page).toMatchObject([{ unreadCount: 2 }]);
-  expect(await bodies("Nora")).toBe(2);
+  expect(await bodies("Nora"), "Ada's letter was for Caleb alone").toBe(1);
   // What waited unread came along.
   expect(await said(page[0]!.conversation._id)).toEqual([
     ["Hello Caleb", undefined, "delivered"],

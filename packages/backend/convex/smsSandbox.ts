@@ -196,6 +196,8 @@ export const mail = internalMutation({
     subject: v.string(),
     message: v.string(),
     attachments: v.optional(v.array(v.string())),
+    /** Our letter that it answers, as in `<ID@velto.example>`; the outbox names its file by that id. */
+    inReplyTo: v.optional(v.string()),
   },
   handler: async (ctx, { to, attachments, ...letter }) => {
     if (!isSandbox()) fail("This deployment has no sandbox.");

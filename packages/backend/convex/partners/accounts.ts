@@ -89,6 +89,7 @@ export const vArrivedLetter = v.object({
     /** The gateway's: a repeat is recognised by it. */
     id: v.string(),
     from: v.object({ address: v.string(), name: v.optional(v.string()) }),
+    /** Only of letters that were sent from the account. */
     to: v.optional(v.array(v.object({ address: v.string(), name: v.optional(v.string()) }))),
     subject: v.string(),
     /** Plain text or a web page. */
@@ -97,6 +98,8 @@ export const vArrivedLetter = v.object({
     attachments: v.optional(v.array(v.union(v.string(), v.object({ id: v.string(), name: v.string() })))),
     /** Written by a program, as "Out of office" is: its header `Auto-Submitted` says so. */
     isAutomatic: v.optional(v.boolean()),
+    /** Its header `Message-ID`: by that it is known in every mailbox, and by what answers it. */
+    messageId: v.optional(v.string()),
     /** The letter that it answers, as its header `In-Reply-To` names it. */
     inReplyTo: v.optional(v.string()),
     /** An ISO text, for letters that waited: while this machine was off, others came. */

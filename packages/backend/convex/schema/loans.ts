@@ -133,7 +133,12 @@ const vActivityEvent = v.union(
 
 const vActivityEntity = v.union(
   v.object({ kind: v.literal("sms"), messageId: v.id("smsMessages") }),
-  v.object({ kind: v.literal("email"), messageId: v.id("emailMessages") }),
+  v.object({
+    kind: v.literal("email"),
+    messageId: v.id("emailMessages"),
+    /** Between a borrower and somebody other than the officer: nobody else reads it. */
+    isPrivate: v.optional(v.literal(true)),
+  }),
   v.object({ kind: v.literal("call"), callId: v.id("phoneCalls") }),
 );
 

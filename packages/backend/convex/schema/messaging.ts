@@ -203,8 +203,7 @@ export const messagingTables = {
     loanId: v.optional(vLoanId),
   })
     .index("by_orgId_contactId_topic", ["orgId", "contactId", "topic"])
-    .index("by_orgId_strangerAddress_topic", ["orgId", "strangerAddress", "topic"])
-    .index("by_orgId_topic", ["orgId", "topic"]),
+    .index("by_orgId_strangerAddress_topic", ["orgId", "strangerAddress", "topic"]),
 
   emailMessages: defineTable({
     threadId: v.id("emailThreads"),
@@ -220,12 +219,15 @@ export const messagingTables = {
     submitError: v.optional(v.string()),
     /** Of letters that come to a connected account: its id there. */
     externalId: v.optional(v.string()),
-    /** The PDFs that came with it and that the account gives out. */
+    /** The name that the other side's mail program gave it: in each mailbox it is the same, and answers tell it. */
+    headerId: v.optional(v.string()),
+    /** The papers that came with it and that the account gives out. */
     attachments: v.optional(v.array(v.object({ id: v.string(), name: v.string() }))),
   })
     .index("by_threadId_timestamp", ["threadId", "timestamp"])
     .index("by_clientMessageId", ["clientMessageId"])
-    .index("by_externalId", ["externalId"]),
+    .index("by_externalId", ["externalId"])
+    .index("by_headerId", ["headerId"]),
 
   messageTemplates: defineTable({
     orgId: vOrgId,

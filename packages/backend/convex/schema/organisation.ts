@@ -181,7 +181,9 @@ export const organisationTables = {
     /** A sign-in that is under way, and how the account stood before, if it was connected already. */
     attempt: v.optional(v.object({ id: v.string(), before: v.optional(v.string()) })),
     updatedAt: v.number(),
-  }).index("by_membershipId", ["membershipId"]),
+  })
+    .index("by_membershipId", ["membershipId"])
+    .index("by_orgId", ["orgId"]),
 
   orgInvestors: defineTable({
     orgId: vOrgId,

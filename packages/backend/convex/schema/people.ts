@@ -145,6 +145,8 @@ export const peopleTables = {
     loanId: v.optional(vLoanId),
     /** The text before theirs, by whomever, or the letter that they answer. */
     beforeId: v.optional(v.union(v.id("smsMessages"), v.id("emailMessages"))),
+    /** Of a letter that is for this member alone: only what it refuses counts. */
+    isPrivate: v.optional(v.literal(true)),
     /** Whoever reads it hasn't answered by then. */
     dueAt: v.number(),
   })

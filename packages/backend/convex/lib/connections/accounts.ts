@@ -1,5 +1,7 @@
+import { worksHere } from "@velto/definitions/rights";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { membershipOf } from "../caller";
 
 export type Account = Doc<"accountConnections">;
 
@@ -20,6 +22,38 @@ export async function workingAccount(
   membershipId: Id<"organizationMemberships">,
 ): Promise<Account | null> {
   return (await accountsOf(ctx, membershipId)).find((account) => !isResting(account)) ?? null;
+}
+
+const inSmall = (address: string) => address.trim().toLowerCase();
+
+/** The addresses that a person writes from, whichever company they are connected in. */
+export async function ownAddresses(ctx: QueryCtx, userId: Id<"users">): Promise<ReadonlySet<string>> {
+  const memberships = await ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_userId_orgId", (q) => q.eq("userId", userId))
+    .collect();
+  const accounts = await Promise.all(memberships.map(({ _id }) => accountsOf(ctx, _id)));
+  const user = await ctx.db.get(userId);
+  return new Set([user?.email ?? "", ...accounts.flat().map(({ username }) => username)].map(inSmall));
+}
+
+/** Whether somebody who works here writes from this address. */
+export async function isColleagueAt(ctx: QueryCtx, orgId: Id<"organizations">, address: string): Promise<boolean> {
+  const accounts = await ctx.db
+    .query("accountConnections")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .collect();
+  const users = await ctx.db
+    .query("users")
+    .withIndex("by_email", (q) => q.eq("email", inSmall(address)))
+    .collect();
+  const members = [
+    ...accounts
+      .filter(({ username }) => inSmall(username) === inSmall(address))
+      .map((one) => ctx.db.get(one.membershipId)),
+    ...users.map(({ _id }) => membershipOf(ctx, _id, orgId)),
+  ];
+  return (await Promise.all(members)).some((member) => member !== null && worksHere(member));
 }
 
 /** Where answers to a member's letters go. */

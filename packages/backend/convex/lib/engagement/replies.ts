@@ -30,6 +30,8 @@ interface Heard {
   beforeId?: Doc<"unreadReplies">["beforeId"];
   /** Who got the letter that this answers from an address which nobody knows. */
   addressee?: string | undefined;
+  /** A letter that is for nobody but this member: what it refuses counts, and the rest stays between the two. */
+  isPrivate?: true;
 }
 
 /** A model that hasn't read it by then was cut off. */
@@ -40,7 +42,7 @@ export async function handleReply(
   ctx: MutationCtx,
   { text, ownText = text, at = Date.now(), loan, ...heard }: Heard,
 ): Promise<void> {
-  const { orgId, medium, addressee } = heard;
+  const { orgId, medium, addressee, isPrivate } = heard;
   const from = wayOf(heard.from);
   const word = wordIn(ownText);
   const what = ["automatic", WAYS[medium]] as const;
@@ -53,11 +55,12 @@ export async function handleReply(
   if (word === "start" && (await removeRefusals(ctx, await refusalsAt(ctx, orgId, from), { ...wish, way: from })))
     return;
   // Strangers who write first are nobody's borrowers.
-  if (!loan && !heard.beforeId) return;
+  if (!loan && !heard.beforeId && !isPrivate) return;
   const earlier = await ctx.db
     .query("unreadReplies")
     .withIndex("by_orgId_from", (q) => q.eq("orgId", orgId).eq("from", from))
     .filter((q) => q.and(q.eq(q.field("toId"), heard.toId), q.eq(q.field("medium"), medium)))
+    .filter((q) => q.eq(q.field("isPrivate"), isPrivate))
     .first();
   const words = [...(earlier?.words ?? []), { text, at }];
   const dueAt = Date.now() + LONGEST_READING;
@@ -88,6 +91,11 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   if (!reply) return;
   await ctx.db.delete(replyId);
   const { orgId, from, addressee, loanId } = reply;
+  if (reply.isPrivate) {
+    const reader = await ctx.db.get(reply.toId);
+    const words = `In an email to ${reader?.fullName ?? "a former member"}.`;
+    return told.refuses.length > 0 ? stop(ctx, [from], { orgId, what: told.refuses, words }) : undefined;
+  }
   // The agent doesn't speak with whom nobody knows.
   const meaning: Meaning = addressee && told.answeredBy === "assistant" ? UNCLEAR : told;
   const { refuses: what, writer, answeredBy } = meaning;

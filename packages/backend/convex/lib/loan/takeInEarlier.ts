@@ -24,7 +24,7 @@ export async function takeInEarlier(
     await takeInTexts(ctx, member._id, person, told);
   }
   if (email && email !== before?.email) {
-    await takeInLetters(ctx, member._id, person, told);
+    await takeInLetters(ctx, member, person, told);
     await takeInMeetings(ctx, member, email);
   }
 }

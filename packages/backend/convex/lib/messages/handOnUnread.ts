@@ -19,7 +19,8 @@ type Member = Doc<"organizationMemberships">;
 const MOST = 200;
 
 /**
- * Texts and letters that somebody hadn't read when they left reach whoever would get them now. Tells whether there are more.
+ * Texts, and letters that belong to a loan, which somebody hadn't read when they left reach whoever would get them now. Tells
+ * whether there are more.
  */
 export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
   let texts = 0;
@@ -38,7 +39,8 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
     const next = await whoSeesTo(ctx, { orgId: item.orgId, loan: loanId && (await ctx.db.get(loanId)) });
     if (!next) return false;
     if (conversation) await handOnTexts(ctx, conversation, item, next);
-    else if (thread && !(await itemOf(ctx, next._id, thread._id)))
+    // What a doctor writes to somebody is for nobody else.
+    else if (thread?.loanId && !(await itemOf(ctx, next._id, thread._id)))
       await listThread(ctx, thread, next, null, { markedUnread: item.markedUnread });
     texts += item.unreadCount;
     // It may be told more than once that somebody has left.

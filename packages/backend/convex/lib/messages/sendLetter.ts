@@ -3,8 +3,8 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { mailAddressOf } from "../connections/accounts";
 import { fail } from "../errors";
-import { recordActivity } from "../loan/activity";
 import { noteContact } from "../loan/salesMilestone";
+import { logLetter } from "./logLetter";
 import { isMailAddress, sendMail } from "./sendMail";
 import { addLetter } from "./threads";
 import { unsubscribeAddress } from "./unsubscribeAddress";
@@ -58,12 +58,11 @@ export async function sendLetter(ctx: MutationCtx, letter: LetterToSend): Promis
   const loan = loanId && (await ctx.db.get(loanId));
   if (loan) {
     await noteContact(ctx, loan._id, Date.now(), "attempted");
-    await recordActivity(ctx, {
+    await logLetter(ctx, {
       loan,
+      messageId: message._id,
       actor: letter.actor ?? { kind: "member", membershipId: owner._id },
       actionText: `emailed ${contact.firstName || contact.fullName || to}`,
-      event: { kind: "messaged" },
-      entities: [{ kind: "email", messageId: message._id }],
     });
   }
   return message._id;

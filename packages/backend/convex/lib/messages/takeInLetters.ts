@@ -1,8 +1,9 @@
-import type { Doc, Id } from "../../_generated/dataModel";
+import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { recordActivity } from "../loan/activity";
 import { isUnproven, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
+import { whoSeesTo } from "../organization/takeOver";
+import { logLetter } from "./logLetter";
 import { itemOf } from "./threads";
 
 const LATEST = 20;
@@ -16,13 +17,17 @@ export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): 
     .query("emailThreads")
     .withIndex("by_orgId_strangerAddress_topic", (q) => q.eq("orgId", orgId).eq("strangerAddress", address))
     .take(LATEST);
-  for (const { _id } of threads) await ctx.db.patch(_id, { contactId, loanId, strangerAddress: undefined });
+  const officer = threads.length > 0 && (await whoSeesTo(ctx, { orgId, loan: await ctx.db.get(loanId) }));
+  for (const { _id } of threads) {
+    const isOfLoan = officer && (await itemOf(ctx, officer._id, _id)) !== null;
+    await ctx.db.patch(_id, { contactId, loanId: isOfLoan ? loanId : undefined, strangerAddress: undefined });
+  }
 }
 
 /** Who writes to a member first gets their loan then: its log tells what was said. */
 export async function takeInLetters(
   ctx: MutationCtx,
-  membershipId: Id<"organizationMemberships">,
+  { _id: membershipId, fullName }: Doc<"organizationMemberships">,
   { _id: personId, contactId, loanId, orgId, email = "" }: Doc<"loanPeople">,
   findTold: () => Promise<ReadonlySet<string>>,
 ): Promise<void> {
@@ -30,29 +35,30 @@ export async function takeInLetters(
     .query("emailThreads")
     .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
     .take(LATEST);
-  const letters: Doc<"emailMessages">[] = [];
-  for (const { _id: threadId } of threads) {
+  const letters: (Doc<"emailMessages"> & { isOfLoan: boolean })[] = [];
+  for (const { _id: threadId, loanId: about } of threads) {
     if (!(await itemOf(ctx, membershipId, threadId))) continue;
     const latest = await ctx.db
       .query("emailMessages")
       .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", threadId))
       .order("desc")
       .take(LATEST);
-    letters.push(...latest.filter(({ from }) => wayOf(from.address) === wayOf(email)));
+    for (const letter of latest)
+      if (wayOf(letter.from.address) === wayOf(email)) letters.push({ ...letter, isOfLoan: about === loanId });
   }
   // An address is stored while it is typed: most letters of it change nothing here.
   const told = letters.length > 0 ? await findTold() : new Set();
-  for (const { _id: messageId, timestamp } of letters) {
+  for (const { _id: messageId, timestamp, isOfLoan } of letters) {
     if (told.has(messageId)) continue;
-    const happenedAt = Date.parse(timestamp);
-    await recordActivity(ctx, {
+    const at = Date.parse(timestamp);
+    await logLetter(ctx, {
       loan: { _id: loanId, orgId },
+      messageId,
       actor: { kind: "person", personId },
       actionText: "sent an email",
-      event: { kind: "messaged" },
-      entities: [{ kind: "email", messageId }],
-      happenedAt,
+      at,
+      privateTo: isOfLoan ? undefined : fullName,
     });
-    await noteContact(ctx, loanId, happenedAt, "contacted");
+    if (isOfLoan) await noteContact(ctx, loanId, at, "contacted");
   }
 }

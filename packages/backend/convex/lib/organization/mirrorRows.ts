@@ -7,6 +7,7 @@ import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifi
 import { ORGANIZATION_ROLES } from "../../schema/shared";
 import { membershipOf, type Role } from "../caller";
 import { handOnCallsOf } from "../calls/handOnCalls";
+import { accountsOf } from "../connections/accounts";
 import { handOnReviewsOf } from "../documents/loanDocument";
 import { handOnUnreadOf } from "../messages/handOnUnread";
 import { addStandardTemplates } from "../messages/standardTemplates";
@@ -147,6 +148,17 @@ export async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizat
     await handOnCallsOf(ctx, membershipId),
   ];
   if (rests.includes(true)) await scheduleHandOn(ctx, membershipId);
+  await endAccountsOf(ctx, membershipId);
+}
+
+const HOUR = 60 * 60_000;
+
+/** Whoever leaves takes their mailbox and calendar along. While the gateway is away, it is told again. */
+async function endAccountsOf(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
+  const accounts = await accountsOf(ctx, membershipId);
+  for (const { _id: accountId } of accounts)
+    await ctx.scheduler.runAfter(0, internal.unipileActions.disconnectFor, { accountId });
+  if (accounts.length > 0) await ctx.scheduler.runAfter(HOUR, internal.mirror.handOn, { membershipId });
 }
 
 /** Least rights for a role that isn't known here. */
