@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import { midnightIn } from "./lib/calendar";
-import { addOrganization, startBackend } from "./lib/fixture.support";
+import { addOrganization, memberChanges, startBackend } from "./lib/fixture.support";
 
 const NOW = Date.parse("2026-03-10T15:00:00Z");
 const HOUR = 3_600_000;
@@ -140,6 +140,33 @@ test("a meeting from a member's own calendar is one of its borrower's loan, and 
     borrowerName: "Ben Ortiz",
     nextAppointmentAt: NOW + DAY,
   });
+});
+
+test("only what an officer means to keep is a loan's next appointment, and private ones have no title there", async () => {
+  const { backend, company, loanId, nextAppointment } = await open();
+  const log = async () => (await backend.run((ctx) => ctx.db.query("activities").order("desc").first()))?.actionText;
+  const enter = (id: string, day: number, fields: object = {}) =>
+    backend.mutation(internal.calendarSandbox.change, {
+      ...{ id, title: "Lunch", start: new Date(NOW + day * DAY).toISOString(), organizer: "nora@example.com" },
+      ...{ end: new Date(NOW + day * DAY + HOUR).toISOString(), attendees: ["ada@example.com"], ...fields },
+    });
+  await enter("manager's", 1, { organizer: "caleb@example.com" });
+  expect(await nextAppointment()).toBeUndefined();
+  await enter("officer's", 2, { isPrivate: true });
+  expect([await nextAppointment(), await log()]).toEqual([NOW + 2 * DAY, "scheduled an appointment"]);
+  const titles = { organizer: "office@title.example", attendees: ["ada@example.com", "nora@example.com"] };
+  await enter("title company's", 1, titles);
+  expect([await nextAppointment(), await log()]).toEqual([NOW + DAY, 'scheduled "Lunch"']);
+  // She takes it off her calendar, and the others still meet.
+  await enter("title company's", 1, { ...titles, cancelled: true });
+  expect([await nextAppointment(), await log()]).toEqual([NOW + 2 * DAY, 'scheduled "Lunch"']);
+
+  const left = { table: "member" as const, id: "Nora@one", row: null };
+  await backend.mutation(internal.mirror.apply, { changes: [...memberChanges("one", { Imani: "manager" }), left] });
+  await company.as("Imani").mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId: company.members.Caleb! });
+  const page = { nowDate: NOW, tab: "upcoming", paginationOpts: { cursor: null, numItems: 9 } } as const;
+  const { page: taken } = await company.as("Caleb").query(api.calendarEvents.listMine, page);
+  expect(taken.map(({ event }) => event.id)).toEqual(["manager's", "officer's"]);
 });
 
 test("an appointment is booked once, its people are invited, and calendars get it", async () => {

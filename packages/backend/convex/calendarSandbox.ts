@@ -64,6 +64,7 @@ export const change = internalMutation({
     attendees: v.optional(vPeople),
     allDay: v.optional(v.boolean()),
     cancelled: v.optional(v.boolean()),
+    isPrivate: v.optional(v.boolean()),
     location: v.optional(v.string()),
     joinUrl: v.optional(v.string()),
     markdown: v.optional(v.string()),
@@ -75,6 +76,7 @@ export const change = internalMutation({
       organizer,
       markdown,
       joinUrl,
+      isPrivate,
       timeZone = new Intl.DateTimeFormat(LOCALE).resolvedOptions().timeZone,
     } = rest;
     const people = attendees.map((one) => (typeof one === "string" ? { email: one } : one));
@@ -92,6 +94,7 @@ export const change = internalMutation({
       end: time(end),
       is_all_day: allDay,
       is_cancelled: cancelled,
+      is_private: isPrivate,
       location,
       updated_at: new Date().toISOString(),
       organizer: { email: organizer ?? own?.email ?? "" },

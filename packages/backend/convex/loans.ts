@@ -17,6 +17,7 @@ import { formatLoanKey } from "@velto/loan/loan-key";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
 import { peopleOf, personOf, personRecord } from "./lib/loan/loanPeople";
 import { takeInEarlier } from "./lib/loan/takeInEarlier";
+import { appointmentsOf, takeOverAppointments } from "./lib/calendar";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { handOverTasks } from "./lib/tasks";
@@ -204,7 +205,8 @@ export const heldBy = memberQuery({
   args: { membershipId: v.string() },
   handler: async (ctx, { membershipId }) => {
     const member = await ownRow(ctx, "organizationMemberships", membershipId);
-    return (await countsOf(ctx, memberScope(member._id))).all;
+    const { all: loans } = await countsOf(ctx, memberScope(member._id));
+    return { loans, appointments: (await appointmentsOf(ctx, member._id)).length };
   },
 });
 
@@ -461,6 +463,7 @@ async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, offi
   );
   await handOverTasks(ctx, loan, officer._id);
   await handOverReviews(ctx, loan, officer._id);
+  await takeOverAppointments(ctx, loan._id);
 }
 
 /** Saves one change and tells the loan's log about it. */

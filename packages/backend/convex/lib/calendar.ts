@@ -1,8 +1,10 @@
+import { worksHere } from "@velto/definitions/rights";
 import { LOCALE } from "@velto/utils/locale";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
 import { personAt } from "./calls/parties";
+import { ownAddresses } from "./connections/accounts";
 import { withoutTriggers } from "./batch";
 import { visibleContact } from "./loan/visiblePeople";
 import { without } from "./rows";
@@ -81,20 +83,54 @@ export async function meetingRecord(ctx: QueryCtx & { caller: Caller }, row: Doc
 }
 
 /** Whether the member, who is invited at one of their addresses, still means to come. */
-export function isAccepted({ is_cancelled, attendees = [] }: CalendarEvent, addresses: readonly string[]): boolean {
-  const known = new Set(addresses.map((address) => address.toLowerCase()));
-  const own = attendees.find(({ email }) => known.has(email.toLowerCase()));
+export function isAccepted({ is_cancelled, attendees = [] }: CalendarEvent, addresses: ReadonlySet<string>): boolean {
+  const own = attendees.find(({ email }) => addresses.has(email.toLowerCase()));
   return !is_cancelled && own?.status !== "declined";
 }
 
 /** Lists show with a loan when its borrower is met next. Passing time is no change of the loan. */
 export async function renewNextAppointment(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
-  const next = await ctx.db
+  let nextAppointmentAt: number | undefined;
+  for await (const { membershipId, event, startsAt } of comingFor(ctx, loanId)) {
+    const member = await ctx.db.get(membershipId);
+    if (!member || !isAccepted(event, await ownAddresses(ctx, member.userId))) continue;
+    nextAppointmentAt = startsAt;
+    break;
+  }
+  await withoutTriggers(ctx).db.patch(loanId, { nextAppointmentAt });
+}
+
+const comingFor = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
+  ctx.db
     .query("calendarEvents")
-    .withIndex("by_loanId_startsAt", (q) => q.eq("loanId", loanId).gte("startsAt", Date.now()))
-    .filter((q) => q.eq(q.field("event.is_cancelled"), false))
-    .first();
-  await withoutTriggers(ctx).db.patch(loanId, { nextAppointmentAt: next?.startsAt });
+    .withIndex("by_loanId_startsAt", (q) => q.eq("loanId", loanId).gte("startsAt", Date.now()));
+
+/** More meetings than anybody has before them. */
+export const COMING = 500;
+
+/** Those with borrowers of loans, which a member still has before them. */
+export async function appointmentsOf(
+  ctx: QueryCtx,
+  membershipId: Id<"organizationMemberships">,
+): Promise<(Doc<"calendarEvents"> & { loanId: Id<"newLoans"> })[]> {
+  const coming = await ctx.db
+    .query("calendarEvents")
+    .withIndex("by_membershipId_startsAt", (q) => q.eq("membershipId", membershipId).gte("startsAt", Date.now()))
+    .take(COMING);
+  return coming.flatMap(({ loanId, ...row }) => (loanId && !row.event.is_cancelled ? [{ ...row, loanId }] : []));
+}
+
+/** Somebody who has left was to meet a loan's borrower: whoever has the loan now does. */
+export async function takeOverAppointments(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
+  const officerId = (await ctx.db.get(loanId))?.assignedLoanOfficerId;
+  const officer = officerId && (await ctx.db.get(officerId));
+  if (!officer || !worksHere(officer)) return;
+  for (const { _id, membershipId, event } of await comingFor(ctx, loanId).collect()) {
+    const holder = await ctx.db.get(membershipId);
+    if (!holder || worksHere(holder) || event.is_cancelled) continue;
+    const syncError = `This was ${holder.fullName}'s appointment. Add it to your own calendar.`;
+    await ctx.db.patch(_id, { membershipId: officer._id, syncState: "failed", syncError });
+  }
 }
 
 /** A member's meeting, by the id that it has in their calendar. */

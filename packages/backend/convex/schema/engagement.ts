@@ -35,6 +35,8 @@ const vCalendarEvent = v.object({
   end: vEventTime,
   is_all_day: v.boolean(),
   is_cancelled: v.boolean(),
+  /** Its owner keeps it to themselves: colleagues never read its title. */
+  is_private: v.optional(v.boolean()),
   organizer: vPerson,
   attendees: v.optional(v.array(vPerson)),
   location: v.optional(v.string()),

@@ -58,11 +58,14 @@ export function SettingsPeoplePageClient() {
 const tell = (title: string, ...sentences: string[]) =>
   toastManager.add({ type: "error", title, description: sentences.filter(Boolean).join(" ") });
 
+const count = (number: number, name: string) => `${number.toLocaleString(LOCALE)} ${name}${number === 1 ? "" : "s"}`;
+
 /** Nobody works them until they have another officer. */
 async function tellOfLoans(member: Member, open: (href: string) => void): Promise<void> {
-  const count = await convex.query(api.loans.heldBy, { membershipId: member._id }).catch(() => 0);
-  if (count === 0) return;
-  const loans = count === 1 ? "1 Loan Waits" : `${count.toLocaleString(LOCALE)} Loans Wait`;
+  const held = await convex.query(api.loans.heldBy, { membershipId: member._id }).catch(() => null);
+  if (!held || held.loans === 0) return;
+  const loans = count(held.loans, "Loan");
+  const all = held.appointments > 0 ? `${loans} & ${count(held.appointments, "Appointment")}` : loans;
   const id = `loans of ${member._id}`;
   const onClick = () => {
     toastManager.close(id);
@@ -71,7 +74,7 @@ async function tellOfLoans(member: Member, open: (href: string) => void): Promis
   toastManager.add({
     id,
     type: "warning",
-    title: `${loans} for an Officer`,
+    title: `${all} ${all === "1 Loan" ? "Waits" : "Wait"} for an Officer`,
     description: `${getDisplayName(member)} held them. Their sequences stand still until somebody else does.`,
     timeout: 0,
     actionProps: { children: "Show Loans", onClick },

@@ -5,6 +5,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
 import { ORGANIZATION_ROLES } from "../../schema/shared";
+import { appointmentsOf, takeOverAppointments } from "../calendar";
 import { membershipOf, type Role } from "../caller";
 import { handOnCallsOf } from "../calls/handOnCalls";
 import { accountsOf } from "../connections/accounts";
@@ -148,6 +149,9 @@ export async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizat
     await handOnCallsOf(ctx, membershipId),
   ];
   if (rests.includes(true)) await scheduleHandOn(ctx, membershipId);
+  // Others wait until somebody gets the loan.
+  for (const loanId of new Set((await appointmentsOf(ctx, membershipId)).map((one) => one.loanId)))
+    await takeOverAppointments(ctx, loanId);
   await endAccountsOf(ctx, membershipId);
 }
 

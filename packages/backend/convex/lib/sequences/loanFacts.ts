@@ -5,6 +5,7 @@ import { centsToDollars } from "@velto/utils/money";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { mailAddressOf } from "../connections/accounts";
 import { isUnproven, peopleOf } from "../loan/loanPeople";
 
 type Loan = Doc<"newLoans">;
@@ -88,15 +89,16 @@ export async function officerFacts(
   loan: Loan,
   officer: Doc<"organizationMemberships">,
 ): Promise<SequenceLoanContext> {
-  const [user, organization, source] = await Promise.all([
+  const [user, address, organization, source] = await Promise.all([
     ctx.db.get(officer.userId),
+    mailAddressOf(ctx, officer),
     ctx.db.get(loan.orgId),
     loan.leadSourceId ? ctx.db.get(loan.leadSourceId) : null,
   ]);
   return known({
     "assignedLoanOfficer.firstName": user?.firstName,
     "assignedLoanOfficer.lastName": user?.lastName,
-    "emailSender.email": user?.email,
+    "emailSender.email": address,
     "emailSender.firstName": user?.firstName,
     "emailSender.lastName": user?.lastName,
     "leadProvider.name": source?.name,
