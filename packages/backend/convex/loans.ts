@@ -8,6 +8,7 @@ import { type ObjectType, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { byCaller, recordActivity } from "./lib/loan/activity";
+import { isInWork } from "./lib/calls/parties";
 import { hasRight } from "./lib/caller";
 import { createLoan } from "./lib/loan/createLoan";
 import { handOverReviews } from "./lib/documents/loanDocument";
@@ -15,7 +16,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
-import { peopleOf, personOf, personRecord } from "./lib/loan/loanPeople";
+import { peopleAt, peopleOf, personOf, personRecord } from "./lib/loan/loanPeople";
 import { takeInEarlier } from "./lib/loan/takeInEarlier";
 import { appointmentsOf, takeOverAppointments } from "./lib/calendar";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
@@ -164,6 +165,14 @@ export const counts = memberQuery({
   },
 });
 
+/** A loan as it is chosen in a list. */
+const choiceOf = (loan: Doc<"newLoans">) => ({
+  _id: loan._id,
+  identifier: formatLoanKey(loan),
+  borrowerName: loan.borrowerName,
+  email: loan.email,
+});
+
 export const search = memberQuery({
   right: "staff",
   otherwise: onePage([]),
@@ -175,12 +184,7 @@ export const search = memberQuery({
       : onePage(await newestLoans(ctx, paginationOpts.numItems));
     return {
       ...found,
-      page: found.page.map((loan) => ({
-        _id: loan._id,
-        identifier: formatLoanKey(loan),
-        borrowerName: loan.borrowerName,
-        email: loan.email,
-      })),
+      page: found.page.map(choiceOf),
     };
   },
 });
@@ -196,6 +200,24 @@ export const keyAbout = memberQuery({
     const id = person?.loanId ?? loanId;
     const loan = id ? await findOwnRow(ctx, "newLoans", id) : null;
     return loan && canOpenLoan(ctx.caller, loan) ? formatLoanKey(loan) : null;
+  },
+});
+
+/** The loans in work of whoever is reached at a number or address; without any, the one that something is about. */
+export const listAt = memberQuery({
+  right: "staff",
+  otherwise: [],
+  args: { way: v.string(), loanId: v.optional(v.string()) },
+  handler: async (ctx, { way, loanId }) => {
+    const people = await peopleAt(ctx, ctx.caller.organization._id, way);
+    const about = loanId ? await findOwnRow(ctx, "newLoans", loanId) : null;
+    const all = await byId(
+      people.map((person) => person.loanId),
+      (id) => ctx.db.get(id),
+    );
+    const open = (loan: Doc<"newLoans"> | null) => (loan && canOpenLoan(ctx.caller, loan) ? [loan] : []);
+    const working = [...all.values()].flatMap(open).filter(isInWork);
+    return (working.length > 0 ? working : open(about)).map(choiceOf);
   },
 });
 

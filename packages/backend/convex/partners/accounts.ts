@@ -9,6 +9,7 @@ import { fileSignature } from "../lib/files/seal";
 import { engagementTables } from "../schema/engagement";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 import { drawPapers } from "./samplePapers";
+import { samplePhoto } from "./samplePhoto";
 import { papersNamed, SAMPLE_FACTS } from "./sampleReader";
 
 export interface SignIn {
@@ -129,6 +130,7 @@ export const signInSignature = (accountId: string, returnUrl: string) => fileSig
 const standIn: AccountGateway = {
   /** A paper that fits its name, which is its id. */
   async attachment(_account, _letter, name) {
+    if (!/\.pdf$/i.test(name)) return new Uint8Array(await samplePhoto().arrayBuffer());
     return (await drawPapers(papersNamed(name, { ...SAMPLE_FACTS, borrower: "Camila Ortuzar" }))).bytes;
   },
   async begin({ accountId, provider, returnUrl }) {

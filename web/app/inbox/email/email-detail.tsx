@@ -102,7 +102,7 @@ export function EmailDetail({ thread, viewer, onSent }: EmailDetailProps) {
             {error}
           </p>
         )}
-        <EmailMessages threadId={threadId} />
+        <EmailMessages threadId={threadId} loanId={thread.loanId} />
       </AppScrollable>
       <section aria-label="Reply by Text" className="border-t">
         <div className="mx-auto flex w-full max-w-3xl flex-col gap-2 px-5 py-4">
@@ -114,7 +114,7 @@ export function EmailDetail({ thread, viewer, onSent }: EmailDetailProps) {
   );
 }
 
-function EmailMessages({ threadId }: { threadId: string }) {
+function EmailMessages({ threadId, loanId }: { threadId: string; loanId: string | undefined }) {
   const { results, status, loadMore } = usePaginatedQuery(
     api.emailThreads.listMessages,
     { threadId },
@@ -136,7 +136,7 @@ function EmailMessages({ threadId }: { threadId: string }) {
             )}
             <p className="truncate text-xs text-muted-foreground">To: {to.map(mailboxName).join(", ")}</p>
             <p className="pt-3 text-sm wrap-anywhere whitespace-pre-wrap select-text">{message}</p>
-            <LetterPapers messageId={_id} papers={papers} />
+            <LetterPapers messageId={_id} from={from.address} loanId={loanId} papers={papers} />
             {submissionState === "failed" && <p className="pt-2 text-xs text-destructive-foreground">{submitError}</p>}
           </article>
         ),

@@ -45,6 +45,17 @@ export const isReported = async (ctx: MutationCtx, externalId: string): Promise<
 const threadsHaving = async (ctx: MutationCtx, headerId = "") =>
   Promise.all((await lettersNamed(ctx, headerId)).map(async ({ threadId }) => (await ctx.db.get(threadId))!));
 
+const PAPERS: Record<string, string | undefined> = {
+  pdf: "application/pdf",
+  jpg: "image/jpeg",
+  jpeg: "image/jpeg",
+  png: "image/png",
+  webp: "image/webp",
+};
+
+/** The type of a file that can become a document of a loan. Many borrowers photograph their papers. */
+export const paperTypeOf = (name: string): string | undefined => PAPERS[name.split(".").at(-1)!.toLowerCase()];
+
 const isSameName = (one: string, other = ""): boolean => one.toLowerCase() === other.trim().toLowerCase();
 
 const LONGEST_NAMES = 500;
@@ -70,7 +81,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     text,
     attachments.map((file) => (typeof file === "string" ? file : file.name)),
   );
-  const papers = attachments.filter((file) => typeof file !== "string").filter(({ name }) => /\.pdf$/i.test(name));
+  const papers = attachments.filter((file) => typeof file !== "string").filter(({ name }) => paperTypeOf(name));
   const found = await findLetterOwner(ctx, { ...mail, member: arrived.owner, other: from, subject });
   const { owner, person, loan, isOfLoan, addressee } = found;
   const copies = await threadsHaving(ctx, headerId);
