@@ -69,11 +69,22 @@ async function checkConfig(ctx: MemberMutationCtx, config: typeof vTypedConfig.t
   }
 }
 
+/** Another account numbers its loans anew: there, ours would be somebody else's. */
+async function forgetNumbers(ctx: MemberMutationCtx, config: typeof vTypedConfig.type, isOther = false): Promise<void> {
+  if (config.kind === "lodestar") return;
+  const { _id: orgId } = ctx.caller.organization;
+  const before = (await connectionOfKind(ctx, orgId, config.kind))?.config;
+  const isMoved = before && "instanceId" in before && "instanceId" in config && before.instanceId !== config.instanceId;
+  const from = { orgId, system: config.kind, cursor: null };
+  if (isOther || isMoved) await ctx.scheduler.runAfter(0, internal.zapierSubscriptions.forgetNumbers, from);
+}
+
 export const insert = memberMutation({
   right: "manage",
   args: { config: vTypedConfig, status: vStatus },
   handler: async (ctx, connection) => {
     await checkConfig(ctx, connection.config);
+    await forgetNumbers(ctx, connection.config);
     return saveConnection(ctx, ctx.caller.organization._id, connection);
   },
 });
@@ -83,11 +94,15 @@ export const update = memberMutation({
   args: {
     id: v.id("orgConnections"),
     update: v.object({ config: v.optional(vTypedConfig), status: v.optional(vStatus) }),
+    isOtherAccount: v.optional(v.boolean()),
   },
-  handler: async (ctx, { id, update: { config, status } }) => {
+  handler: async (ctx, { id, update: { config, status }, isOtherAccount }) => {
     const connection = await ownRow(ctx, "orgConnections", id);
     if (config && config.kind !== connection.config.kind) fail("This connection belongs to another service.");
-    if (config) await checkConfig(ctx, config);
+    if (config) {
+      await checkConfig(ctx, config);
+      await forgetNumbers(ctx, config, isOtherAccount);
+    }
     if (status && isCredit(connection)) return switchCreditAgency(ctx, connection, status === "healthy");
     await saveConnection(ctx, connection.orgId, {
       config: config ?? connection.config,

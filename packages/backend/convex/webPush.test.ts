@@ -66,6 +66,15 @@ test("a program takes what was sealed for it, and the next member finds nothing 
   await caleb.mutation(api.webPushSubscriptions.upsert, { subscription });
   expect(await nora.query(api.webPushSubscriptions.getEndpointStatus, { endpoint })).toBe("other");
   expect(await caleb.query(api.webPushMessages.listMine, { endpoint })).toEqual([]);
+
+  // A copy of the data that is tried elsewhere doesn't speak to programs of the real one.
+  vi.stubEnv("CONVEX_SITE_URL", "https://tried.example");
+  const outside = vi.fn();
+  vi.stubGlobal("fetch", outside);
+  await backend.run((ctx) => notify(ctx, { membershipIds: [company.members.Caleb!], payload: newSms }));
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  expect(outside).not.toHaveBeenCalled();
+  expect(await caleb.query(api.webPushSubscriptions.getEndpointStatus, { endpoint })).toBe("missing");
 });
 
 test.each([

@@ -192,6 +192,14 @@ test("Encompass gets a loan once, whatever becomes of its answer, and again only
   expect(sent.numberThere).toBe("E-7");
   expect(parseMismo34Loan(sent.loanFile).loanOfficer).toEqual({ fullName: "Lena", email: "lena@example.com" });
   expect(await loan()).toMatchObject({ pipelineStatus: "resubmitted" });
+
+  // Elsewhere E-7 is somebody else's loan.
+  const { _id: id, config } = connection!;
+  const secrets = { clientSecretEncrypted: "", passwordEncrypted: "" };
+  const moved = { ...config, ...secrets, instanceId: "BE2" } as never;
+  await company.as("Nora").mutation(api.orgConnections.update, { id, update: { config: moved } });
+  await settle();
+  expect((await loan()).encompassLoanId).toBeUndefined();
 });
 
 test("Encompass gives its loans to managers and their officers, without tax numbers until they are imported", async () => {
@@ -244,6 +252,12 @@ test("a company keeps its loans in ARIVE from the day it connects it to the day 
   await expect(change({}), "another address gets no stored key").rejects.toThrow("Enter your API key.");
   await expect(change({ portalUrl: "javascript:alert(1)" })).rejects.toThrow("https://");
   await expect(change({ address: "file:///etc/passwd" })).rejects.toThrow("https://");
+  // A copy of the data that is tried on another deployment.
+  vi.stubEnv("CONVEX_SITE_URL", "https://tried.example");
+  expect(await read()).toEqual([undefined, null]);
+  const { orgId } = company;
+  await change({ keyEncrypted: seal("shared", orgId), portalUrl: "https://portal.example/" });
+  expect(await read(), "once it is saved there").toEqual(["arive", { portalUrl: "https://portal.example/" }]);
   await nora.mutation(api.orgConnections.update, { id, update: { status: "disabled" } });
   expect(await read()).toEqual([undefined, null]);
 });

@@ -118,6 +118,7 @@ import type * as lib_connections_environment from "../lib/connections/environmen
 import type * as lib_connections_lpa from "../lib/connections/lpa.js";
 import type * as lib_connections_refusedLogins from "../lib/connections/refusedLogins.js";
 import type * as lib_connections_underwritingLogins from "../lib/connections/underwritingLogins.js";
+import type * as lib_deployment from "../lib/deployment.js";
 import type * as lib_documents_askForReview from "../lib/documents/askForReview.js";
 import type * as lib_documents_entities from "../lib/documents/entities.js";
 import type * as lib_documents_loanDocument from "../lib/documents/loanDocument.js";
@@ -533,6 +534,7 @@ declare const fullApi: ApiFromModules<{
   "lib/connections/lpa": typeof lib_connections_lpa;
   "lib/connections/refusedLogins": typeof lib_connections_refusedLogins;
   "lib/connections/underwritingLogins": typeof lib_connections_underwritingLogins;
+  "lib/deployment": typeof lib_deployment;
   "lib/documents/askForReview": typeof lib_documents_askForReview;
   "lib/documents/entities": typeof lib_documents_entities;
   "lib/documents/loanDocument": typeof lib_documents_loanDocument;

@@ -267,6 +267,8 @@ export const engagementTables = {
     auth: v.string(),
     p256dh: v.string(),
     expirationTime: v.optional(v.number()),
+    /** Where the program has subscribed. */
+    deployment: v.optional(v.string()),
   })
     .index("by_endpoint", ["endpoint"])
     .index("by_membershipId", ["membershipId"]),

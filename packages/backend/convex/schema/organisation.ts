@@ -158,6 +158,8 @@ export const organisationTables = {
     config: vConnectionConfig,
     adminLogin: v.optional(vAdminLogin),
     status: literals("healthy", "disabled"),
+    /** Where it was saved. */
+    deployment: v.optional(v.string()),
     /** Since when the service doesn't take the stored login. */
     loginRefusedAt: v.optional(v.number()),
     updatedAt: v.number(),

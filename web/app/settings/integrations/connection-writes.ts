@@ -38,8 +38,8 @@ const showUpdated = optimistic<FunctionArgs<typeof api.orgConnections.update>>((
 export function useSaveOrgConnection(connection: OrgConnection | undefined) {
   const insert = useMutation(api.orgConnections.insert).withOptimisticUpdate(showInserted);
   const update = useMutation(api.orgConnections.update).withOptimisticUpdate(showUpdated);
-  return async (config: TypedConfig): Promise<void> => {
-    if (connection) await update({ id: connection._id, update: { config, status: "healthy" } });
+  return async (config: TypedConfig, isOtherAccount?: boolean): Promise<void> => {
+    if (connection) await update({ id: connection._id, update: { config, status: "healthy" }, isOtherAccount });
     else await insert({ config, status: "healthy" });
   };
 }

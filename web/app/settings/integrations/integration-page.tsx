@@ -47,12 +47,22 @@ const disconnectButton = (connection: OrgConnection | undefined, { title }: Inte
 
 const DAY = localFormat({ month: "long", day: "numeric" });
 
-interface RefusedLoginProps {
+interface ConnectionTroubleProps {
   connection: OrgConnection | undefined;
   integration: IntegrationDefinition;
 }
 
-function RefusedLogin({ connection, integration: { title } }: RefusedLoginProps) {
+/** Why nothing reaches a service that is on. */
+function ConnectionTrouble({ connection, integration: { title } }: ConnectionTroubleProps) {
+  if (connection?.isResting && connection.status === "healthy")
+    return (
+      <Alert>
+        <AlertTitle>{title} Rests</AlertTitle>
+        <AlertDescription>
+          It was connected on another server, from which this data was copied. Save the connection to use it here too.
+        </AlertDescription>
+      </Alert>
+    );
   if (!connection?.loginRefusedAt) return null;
   return (
     <Alert variant="destructive">
@@ -70,7 +80,7 @@ function IntegrationPageClient({ integration }: { integration: ConnectionDefinit
   const open = () => openIntegrationDialog({ connection, integration, lpaSetup });
   return (
     <SettingsCatalogDetails entry={integration} onAction={open} beside={disconnectButton(connection, integration)}>
-      <RefusedLogin connection={connection} integration={integration} />
+      <ConnectionTrouble connection={connection} integration={integration} />
     </SettingsCatalogDetails>
   );
 }
@@ -103,7 +113,7 @@ function CatalogIntegrationPageClient({ integration }: { integration: CatalogDef
       actionLabel={connection ? "Configure" : "Connect"}
       onAction={() => openCatalogIntegrationDialog(connection, integration)}
     >
-      <RefusedLogin connection={connection} integration={integration} />
+      <ConnectionTrouble connection={connection} integration={integration} />
     </SettingsCatalogDetails>
   );
 }

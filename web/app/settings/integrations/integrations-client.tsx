@@ -19,8 +19,11 @@ export function SettingsIntegrationsPageClient() {
   const enabledKinds = new Set(
     connections.filter(({ status }) => status === "healthy").map(({ config }) => config.kind),
   );
-  const refusedKinds = new Set(
-    connections.filter(({ loginRefusedAt }) => loginRefusedAt).map(({ config }) => config.kind),
+  const troubles = new Map(
+    connections.map(({ config, isResting, loginRefusedAt }) => [
+      config.kind,
+      isResting ? "Rests" : loginRefusedAt ? "Login refused" : undefined,
+    ]),
   );
   const isEnabled = ({ kind }: IntegrationDefinition) => enabledKinds.has(kind);
   const found = (definitions: readonly IntegrationDefinition[]) =>
@@ -47,7 +50,7 @@ export function SettingsIntegrationsPageClient() {
               integration={integration}
               enabled
               hideDescription
-              isRefused={refusedKinds.has(integration.kind)}
+              trouble={troubles.get(integration.kind)}
             />
           ))}
         </SettingsCatalogGroup>
@@ -77,18 +80,12 @@ interface IntegrationCardProps {
   enabled: boolean;
   onClick?: () => void;
   hideDescription?: boolean;
-  /** The service doesn't take the login any more. */
-  isRefused?: boolean;
+  /** Why nothing reaches it. */
+  trouble?: string | undefined;
 }
 
 /** Leads to the service's page, or asks for its login where that is all there is to do. */
-function IntegrationCard({
-  integration,
-  enabled,
-  onClick,
-  hideDescription = false,
-  isRefused = false,
-}: IntegrationCardProps) {
+function IntegrationCard({ integration, enabled, onClick, hideDescription = false, trouble }: IntegrationCardProps) {
   const { kind, setup } = integration;
   const hasPage = enabled || setup === "page";
   return (
@@ -96,8 +93,8 @@ function IntegrationCard({
       entry={integration}
       enabled={enabled}
       hideDescription={hideDescription}
-      warning={isRefused}
-      descriptionOverride={isRefused ? "Login refused" : undefined}
+      warning={trouble !== undefined}
+      descriptionOverride={trouble}
       href={hasPage ? `/settings/integrations/${kind}` : undefined}
       onClick={hasPage ? undefined : onClick}
     />

@@ -2,6 +2,7 @@ import { LONGEST } from "@velto/definitions/limits";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { isFromElsewhere, thisDeployment } from "../deployment";
 import { fail } from "../errors";
 import { seal, unseal } from "../files/seal";
 import { without } from "../rows";
@@ -28,11 +29,16 @@ export const connectionOfKind = (ctx: QueryCtx, orgId: Id<"organizations">, kind
     .withIndex("by_orgId_config_kind", (q) => q.eq("orgId", orgId).eq("config.kind", kind))
     .first();
 
+/** ARIVE is reached without any setting: from a copy of the data that is only tried, loans would go to the real one. */
+export const isResting = (connection: Connection): boolean =>
+  connection.config.kind === "arive" && isFromElsewhere(connection);
+
 /** As screens get it. */
-export function shownConnection({ config, ...connection }: Connection) {
+export function shownConnection(row: Connection) {
+  const { config, ...connection } = row;
   const shown: ConnectionConfig & Secrets = { ...config };
   for (const name of SECRETS) if (name in shown) shown[name] = "";
-  return { ...without(connection, "adminLogin"), config: shown as ConnectionConfig };
+  return { ...without(connection, "adminLogin"), config: shown as ConnectionConfig, isResting: isResting(row) };
 }
 
 /** A text that a page got sealed and sends back to be stored. Those of another organisation open nowhere else. */
@@ -59,7 +65,13 @@ export async function saveConnection(
   const earlier: Secrets = known?.config ?? {};
   const kept: ConnectionConfig & Secrets = { ...config };
   for (const name of SECRETS) if (kept[name] === "" && earlier[name]) kept[name] = earlier[name];
-  const row = { config: kept as ConnectionConfig, status, loginRefusedAt: undefined, updatedAt: Date.now() };
+  const row = {
+    config: kept as ConnectionConfig,
+    status,
+    deployment: thisDeployment(),
+    loginRefusedAt: undefined,
+    updatedAt: Date.now(),
+  };
   if (config.kind === "lodestar" && status === "healthy")
     await ctx.scheduler.runAfter(0, internal.feeQuotes.askForAll, { orgId, cursor: null });
   if (!known) return ctx.db.insert("orgConnections", { orgId, ...row });

@@ -2,7 +2,7 @@ import { formatLoanKey } from "@velto/loan/loan-key";
 import type { Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import type { EncompassLogin } from "../../partners/encompass";
-import { type ConnectionConfig, connectionOfKind } from "../connections/connections";
+import { type ConnectionConfig, connectionOfKind, isResting } from "../connections/connections";
 import { fail } from "../errors";
 import { seal, unseal } from "../files/seal";
 
@@ -22,7 +22,8 @@ export async function connectedLoanSystem<Kind extends LoanSystem>(
   kind: Kind,
 ): Promise<ConnectedLoanSystem<Kind> | null> {
   const connection = await connectionOfKind(ctx, orgId, kind);
-  return connection?.status === "healthy" ? (connection.config as ConnectedLoanSystem<Kind>) : null;
+  const isOn = connection?.status === "healthy" && !isResting(connection);
+  return isOn ? (connection.config as ConnectedLoanSystem<Kind>) : null;
 }
 
 export const openEncompassLogin = (
