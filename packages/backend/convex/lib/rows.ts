@@ -31,6 +31,7 @@ export async function findOwnRow<T extends OwnedTable>(
   return row && (row as { orgId?: unknown }).orgId === ctx.caller.organization._id ? (row as Doc<T>) : null;
 }
 
+/** The same, or a refusal. What belongs to a loan or a member needs their check as well. */
 export async function ownRow<T extends OwnedTable>(
   ctx: QueryCtx & { caller: Caller },
   table: T,

@@ -21,6 +21,7 @@ interface ActivityInput {
 /** Fields save while someone types: what follows within ten minutes under one key is one entry. */
 const MERGE_WINDOW = 10 * 60_000;
 
+/** An entry of the loan's log. */
 export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Promise<Id<"activities">> {
   const { loan, mergeKey, happenedAt = Date.now(), entities = [] } = input;
   const earlier = mergeKey ? await latestWithKey(ctx, loan._id, mergeKey) : null;

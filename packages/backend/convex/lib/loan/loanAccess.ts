@@ -27,6 +27,7 @@ function opened(caller: Caller, loan: Doc<"newLoans"> | null): Doc<"newLoans"> {
   return loan && canOpenLoan(caller, loan) ? loan : fail(LOAN_NOT_FOUND);
 }
 
+/** A loan that the caller may open; for all others it doesn't exist. */
 export async function loanByRoute(ctx: CallerCtx, { teamIdentifier, loanNumber }: LoanRoute): Promise<Doc<"newLoans">> {
   const team = await teamByIdentifier(ctx, ctx.caller.organization._id, teamIdentifier);
   const loan =

@@ -78,6 +78,7 @@ function creditOf({ qualification = {} }: Scenario, reports: Awaited<ReturnType<
   return { qualifyingCreditScore: score, creditScoreModel: creditModelFact(model), creditModel: model };
 }
 
+/** What every figure of a scenario is worked out from. */
 export async function scenarioSource(
   ctx: QueryCtx,
   loan: Doc<"newLoans">,
