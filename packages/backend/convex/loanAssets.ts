@@ -4,6 +4,7 @@ import { v } from "convex/values";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { fieldChanges } from "./lib/loan/fieldChanges";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
+import { staysAfterChange } from "./lib/loan/lateDeletion";
 import { loanById, loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
 import { storedDollars } from "./lib/loan/dollars";
 import { checkOwners } from "./lib/loan/loanPeople";
@@ -108,10 +109,12 @@ export const update = memberMutation({
 
 export const remove = memberMutation({
   right: "staff",
-  args: { id: v.id("loanAssets") },
-  handler: async (ctx, { id }) => {
+  args: { id: v.id("loanAssets"), seen: v.optional(vSeen) },
+  handler: async (ctx, { id, seen }) => {
     const asset = await ownRow(ctx, "loanAssets", id);
     const loan = await loanById(ctx, asset.loanId);
+    const of = recordName(loan, asset.holderName);
+    if (await staysAfterChange(ctx, seen, { loan, ids: [id], of, noun: "asset" })) return;
     await removeAsset(ctx, asset);
     await recordActivity(ctx, {
       loan,

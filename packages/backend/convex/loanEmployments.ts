@@ -7,6 +7,7 @@ import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { createEmployment, emptyDraft, removeEmployment } from "./lib/loan/employments";
 import { fieldChanges } from "./lib/loan/fieldChanges";
 import { calculationOf, incomesOf, renewIncomes } from "./lib/loan/incomeCalculations";
+import { staysAfterChange } from "./lib/loan/lateDeletion";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
@@ -122,9 +123,11 @@ async function followJob(ctx: MemberMutationCtx, loan: Doc<"newLoans">, employme
 
 export const remove = memberMutation({
   right: "staff",
-  args: { id: v.id("loanEmployments") },
-  handler: async (ctx, { id }) => {
+  args: { id: v.id("loanEmployments"), seen: v.optional(vSeen) },
+  handler: async (ctx, { id, seen }) => {
     const { employment, loan } = await ownEmployment(ctx, id);
+    const of = recordName(loan, employment.employerName);
+    if (await staysAfterChange(ctx, seen, { loan, ids: [id], of, noun: "employer" })) return;
     await removeEmployment(ctx, employment);
     await recordActivity(ctx, {
       loan,

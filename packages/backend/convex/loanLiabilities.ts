@@ -7,6 +7,7 @@ import { fieldChanges } from "./lib/loan/fieldChanges";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { storedDollars } from "./lib/loan/dollars";
 import { liabilitiesIn } from "./lib/loan/liabilities";
+import { staysAfterChange } from "./lib/loan/lateDeletion";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { recordName } from "./lib/loan/recordName";
 import { checkOwners } from "./lib/loan/loanPeople";
@@ -137,10 +138,12 @@ async function saveChoice(
 
 export const remove = memberMutation({
   right: "staff",
-  args: { id: v.id("loanLiabilities") },
-  handler: async (ctx, { id }) => {
+  args: { id: v.id("loanLiabilities"), seen: v.optional(vSeen) },
+  handler: async (ctx, { id, seen }) => {
     const liability = await ownRow(ctx, "loanLiabilities", id);
     const loan = await loanById(ctx, liability.loanId);
+    const of = recordName(loan, liability.holderName);
+    if (await staysAfterChange(ctx, seen, { loan, ids: [id], of, noun: "debt" })) return;
     await removeDebt(ctx, liability);
     await recordActivity(ctx, {
       loan,

@@ -4,6 +4,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/functions";
 import { storedDollars } from "./lib/loan/dollars";
 import { fieldChanges } from "./lib/loan/fieldChanges";
+import { staysAfterChange } from "./lib/loan/lateDeletion";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { located } from "./lib/loan/place";
 import { flatProperty, vPropertyEdit } from "./lib/loan/properties";
@@ -86,10 +87,12 @@ export const update = memberMutation({
 
 export const remove = memberMutation({
   right: "staff",
-  args: { id: v.id("loanProperties") },
-  handler: async (ctx, { id }) => {
+  args: { id: v.id("loanProperties"), seen: v.optional(vSeen) },
+  handler: async (ctx, { id, seen }) => {
     const { property, loan } = await ownProperty(ctx, id);
     if (loan.subjectPropertyId === id) fail("The subject property can't be removed.");
+    const of = recordName(loan, property.streetAddress);
+    if (await staysAfterChange(ctx, seen, { loan, ids: [id], of, noun: "property" })) return;
     await ctx.db.delete(id);
     await recordActivity(ctx, {
       loan,

@@ -10,6 +10,7 @@ import { memberMutation, memberQuery, type MemberMutationCtx } from "./lib/funct
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { FIRST_SCENARIO } from "./lib/loan/createLoan";
 import { renewIncomesAfter } from "./lib/loan/incomeCalculations";
+import { staysAfterChange } from "./lib/loan/lateDeletion";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import {
@@ -120,10 +121,12 @@ export const rename = memberMutation({
 /** Its findings stay: they say what an agency was told. */
 export const remove = memberMutation({
   right: "staff",
-  args: { scenarioId: v.string() },
-  handler: async (ctx, { scenarioId }) => {
+  args: { scenarioId: v.string(), seen: v.optional(vSeen) },
+  handler: async (ctx, { scenarioId, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
     if (loan.activeScenarioId === scenario._id) fail("Activate another scenario before you remove this one.");
+    const of = recordName(loan, scenario.name);
+    if (await staysAfterChange(ctx, seen, { loan, ids: [scenario._id], of, noun: "scenario" })) return;
     const choices = await ctx.db
       .query("loanLiabilityChoices")
       .withIndex("by_scenarioId", (q) => q.eq("scenarioId", scenario._id))

@@ -22,13 +22,25 @@ const changedFields = (args: object): Record<string, unknown> =>
 export function baseValuesOf(record: object | null | undefined, args: object): BaseValues | undefined {
   if (!record) return undefined;
   const shown = record as Record<string, unknown>;
-  return {
-    // An empty field was seen too, and a missing member wouldn't arrive.
-    fields: Object.fromEntries(Object.keys(changedFields(args)).map((name) => [name, shown[name] ?? null])),
-    at: Date.now(),
-    connection: convex.connectionState().connectionCount,
-  };
+  // An empty field was seen too, and a missing member wouldn't arrive.
+  return baseOf(Object.fromEntries(Object.keys(changedFields(args)).map((name) => [name, shown[name] ?? null])));
 }
+
+const baseOf = (fields: BaseValues["fields"]): BaseValues => ({
+  fields,
+  at: Date.now(),
+  connection: convex.connectionState().connectionCount,
+});
+
+/** The client library notices after a minute that a line is dead. */
+const LONGEST_SILENCE = 60_000;
+let lostAt: number | undefined;
+convex.subscribeToConnectionState(({ isWebSocketConnected }) => {
+  lostAt = isWebSocketConnected ? undefined : (lostAt ?? Date.now());
+});
+
+/** A deletion takes all of its record: what counts is until when this page has seen what others changed. */
+export const baseOfDeletion = (): BaseValues => baseOf({ changesUntil: (lostAt ?? Date.now()) - LONGEST_SILENCE });
 
 /** While the line holds, an answer takes less. */
 const LONGEST_WAIT = 3000;
@@ -136,14 +148,16 @@ function showNewer(notice: Newer, replace: () => Promise<unknown>): void {
     if (other !== id && shown.record === record && shown.fields.every((field) => fields.includes(field)))
       closeNotice(other);
   notices.set(id, notice);
+  const isDeletion = fields.length === 0;
   const onClick = () => {
     closeNotice(id);
     replace().catch((error: unknown) => {
-      showFailure({ title: "Couldn't Use Your Value" }, error);
+      showFailure({ title: isDeletion ? "Couldn't Delete It" : "Couldn't Use Your Value" }, error);
       // The own value stands nowhere else.
       showNewer(notice, replace);
     });
   };
-  const actionProps = { children: "Use Mine", onClick };
-  toastManager.add({ id, type: "info", title: "Newer Value Kept", description, timeout: 0, actionProps });
+  const actionProps = { children: isDeletion ? "Delete" : "Use Mine", onClick };
+  const title = isDeletion ? "Not Deleted" : "Newer Value Kept";
+  toastManager.add({ id, type: "info", title, description, timeout: 0, actionProps });
 }

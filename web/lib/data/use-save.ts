@@ -6,7 +6,7 @@ import { enteredWords } from "./entered-words";
 import { addToOutbox } from "./outbox";
 import { optimistic } from "./optimistic";
 import { failureSentence, isRefusal, isUnstored } from "./readable-error";
-import { changeOf, sendEdit, type BaseValues, baseValuesOf } from "./send-edit";
+import { baseOfDeletion, changeOf, sendEdit, type BaseValues, baseValuesOf } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 
 /** In place of a toast, for what has its own place for failures: a dialog comes back with what was typed and the reason. */
@@ -26,6 +26,8 @@ interface SaveOptions<Args> {
    * since stays. The function takes it as `seen`.
    */
   shown?: "seen" extends keyof Args ? (args: Args) => object | null | undefined : never;
+  /** For deletions: a record that a colleague has changed meanwhile stays until its writer has been asked. */
+  isDeletion?: "seen" extends keyof Args ? true : never;
   /** Offers "Retry". Names what a call changes ("TASK:title"): an old value is never sent after a newer one. */
   retry?: (args: Args) => string;
 }
@@ -39,7 +41,7 @@ type Outcome<Result> = { result: Result } | { error: unknown };
 
 function useOutcome<Write extends FunctionReference<"mutation">>(
   write: Write,
-  { show, shown, retry, ...failure }: Options<Write>,
+  { show, shown, isDeletion, retry, ...failure }: Options<Write>,
   isOfField = false,
 ): (args: FunctionArgs<Write>, record?: object) => Promise<Outcome<FunctionReturnType<Write>>> {
   type Args = FunctionArgs<Write> & object;
@@ -76,7 +78,8 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       return { error };
     }
   };
-  return (args, record = shown?.(args) ?? undefined) => save(args, baseValuesOf(record, args));
+  return (args, record = shown?.(args) ?? undefined) =>
+    save(args, isDeletion ? baseOfDeletion() : baseValuesOf(record, args));
 }
 
 /**

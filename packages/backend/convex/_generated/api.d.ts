@@ -153,6 +153,7 @@ import type * as lib_loan_feeQuotes from "../lib/loan/feeQuotes.js";
 import type * as lib_loan_fieldChanges from "../lib/loan/fieldChanges.js";
 import type * as lib_loan_housingCosts from "../lib/loan/housingCosts.js";
 import type * as lib_loan_incomeCalculations from "../lib/loan/incomeCalculations.js";
+import type * as lib_loan_lateDeletion from "../lib/loan/lateDeletion.js";
 import type * as lib_loan_liabilities from "../lib/loan/liabilities.js";
 import type * as lib_loan_loanAccess from "../lib/loan/loanAccess.js";
 import type * as lib_loan_loanCopies from "../lib/loan/loanCopies.js";
@@ -569,6 +570,7 @@ declare const fullApi: ApiFromModules<{
   "lib/loan/fieldChanges": typeof lib_loan_fieldChanges;
   "lib/loan/housingCosts": typeof lib_loan_housingCosts;
   "lib/loan/incomeCalculations": typeof lib_loan_incomeCalculations;
+  "lib/loan/lateDeletion": typeof lib_loan_lateDeletion;
   "lib/loan/liabilities": typeof lib_loan_liabilities;
   "lib/loan/loanAccess": typeof lib_loan_loanAccess;
   "lib/loan/loanCopies": typeof lib_loan_loanCopies;

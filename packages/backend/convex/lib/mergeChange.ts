@@ -18,7 +18,7 @@ export const vSeen = v.object({
 export type Seen = Infer<typeof vSeen>;
 
 /** By this code pages know that somebody else has changed a field since its writer saw it. */
-const NEWER = "newer";
+export const NEWER = "newer";
 
 type Fields = Record<string, unknown>;
 

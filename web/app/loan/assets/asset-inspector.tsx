@@ -45,6 +45,7 @@ function AssetInspector() {
   const remove = useSave(api.loanAssets.remove, {
     title: "Couldn't Delete Asset",
     advice: "Try again.",
+    isDeletion: true,
     show: (store, { id }) => showAssetRemoval(store, id),
   });
   const listed = assets.find(({ _id }) => _id === pickedId);
@@ -60,6 +61,7 @@ function AssetInspector() {
         !asset.isPending && (
           <RemoveRecord
             noun="asset"
+            name={titleWords(asset.holderName)}
             onRemove={() => {
               pick(null);
               return remove({ id: asset._id });

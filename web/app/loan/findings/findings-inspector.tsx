@@ -111,6 +111,7 @@ function FindingDetails({ finding, loanKey, onRemoved }: DetailsProps & { onRemo
         {finding.sourceEvidence && (
           <RemoveRecord
             noun="findings"
+            name={`${product} Findings`}
             onRemove={() => {
               onRemoved();
               return removeReport({ id: finding._id, loanKey });

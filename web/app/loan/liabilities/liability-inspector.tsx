@@ -53,6 +53,7 @@ function LiabilityInspector() {
   const remove = useSave(api.loanLiabilities.remove, {
     title: "Couldn't Delete Liability",
     advice: "Try again.",
+    isDeletion: true,
     show: (store, { id }) => showLiabilityRemoval(store, id),
   });
   const debt = debts.find(({ _id }) => _id === pickedId);
@@ -65,6 +66,7 @@ function LiabilityInspector() {
         !debt.isPending && (
           <RemoveRecord
             noun="liability"
+            name={titleWords(debt.holderName)}
             onRemove={() => {
               pick(null);
               return remove({ id: debt._id });

@@ -2,7 +2,6 @@ import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog, returnDialog } from "@/app/frame/dialogs/global-dialog";
 import { dynamic } from "@/lib/navigation/dynamic";
 import type { AddPropertyModalProps } from "./add-property-modal";
-import { DeletePropertyModal, type DeletePropertyModalProps } from "./delete-property-modal";
 
 const AddPropertyModal = dynamic(async () => (await import("./add-property-modal")).AddPropertyModal, {
   loading: DialogLoading,
@@ -17,12 +16,4 @@ export function openAddProperty(props: AddPropertyModalProps): void {
   };
   if (props.error) returnDialog(dialog);
   else globalDialog.openWithPayload(dialog);
-}
-
-export function openDeleteProperty(streetAddress: string, props: DeletePropertyModalProps): void {
-  globalDialog.openWithPayload({
-    title: `Delete ${streetAddress}?`,
-    size: "sm",
-    content: <DeletePropertyModal {...props} />,
-  });
 }

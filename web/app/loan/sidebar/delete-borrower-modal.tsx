@@ -24,6 +24,7 @@ export function DeleteBorrowerModal({ borrowerId, borrowerName, createdAt, loanK
   const remove = useSave(api.loanPeople.remove, {
     title: "Unable to Delete Borrower",
     advice: "Try deleting the borrower again.",
+    isDeletion: true,
     show: (store, { personId }) => removePersonFromCaches(store, personId),
   });
   return (

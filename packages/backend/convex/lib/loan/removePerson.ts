@@ -1,5 +1,5 @@
 import type { Doc, Id } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { removeEmployment } from "./employments";
 import { liabilitiesOf } from "./liabilities";
 
@@ -29,6 +29,25 @@ export async function removePerson(ctx: MutationCtx, person: Person): Promise<vo
   await removeAssets(ctx, person);
   await removeDebts(ctx, person);
   await ctx.db.delete(person._id);
+}
+
+/** Somebody, with what would go with them. */
+export async function recordsOfPerson(ctx: QueryCtx, { _id, loanId }: Person): Promise<string[]> {
+  const byPerson = (table: "loanIncomes" | "loanEmployments") =>
+    ctx.db
+      .query(table)
+      .withIndex("by_personId", (q) => q.eq("personId", _id))
+      .collect();
+  const assets = ctx.db
+    .query("loanAssets")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect();
+  const finances = [...(await assets), ...(await liabilitiesOf(ctx, loanId))];
+  const own = finances.filter(({ borrowerIds }) => borrowerIds.every((id) => id === _id));
+  return [
+    _id,
+    ...[...(await byPerson("loanIncomes")), ...(await byPerson("loanEmployments")), ...own].map((row) => row._id),
+  ];
 }
 
 /** Leaves the others what was shared, and gives what was this person's alone. */
