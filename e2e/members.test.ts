@@ -83,7 +83,7 @@ test("a borrower is called from their loan; the floating window ends the call, a
   await call.getByText("Camila Ortuzar").waitFor();
   await call.getByRole("button", { name: "Hang Up" }).click({ noWaitAfter: true });
   await workspace.getByRole("button", { name: "Call primary borrower" }).waitFor();
-  await workspace.getByText("called Camila Ortuzar · now").waitFor();
+  await workspace.getByText("called Camila Ortuzar · Answered · now").waitFor();
   expect(await workspace.getByRole("button", { name: /^Call controls/ }).count()).toBe(0);
 });
 

@@ -135,8 +135,11 @@ test("a call finds the member behind the number, and tells of itself when nobody
   await backend.mutation(internal.telephony.callEnded, { ...end, terminalStatus: "missed" });
   await backend.mutation(internal.telephony.callEnded, { ...end, terminalStatus: "completed" });
   const notices = await backend.run((ctx) => ctx.db.query("notificationEvents").collect());
-  expect(notices.map(({ payload }) => payload)).toMatchObject([
-    { kind: "missedCall", callId: voiceCallId, from: BORROWER, displayName: "Ada Thornquist" },
+  const payload = { kind: "missedCall", callId: voiceCallId, from: BORROWER, displayName: "Ada Thornquist" };
+  // Caleb may not open the loan, whose officer hears of it as well.
+  expect(notices).toMatchObject([
+    { membershipId: members.Caleb, payload, loanUrl: `/calls?callId=${voiceCallId}` },
+    { membershipId: members.Nora, payload, loanUrl: expect.stringMatching("^/loans/") },
   ]);
   const list = async () =>
     (await company.as("Caleb").query(api.voiceCalls.list, { paginationOpts: { cursor: null, numItems: 5 } })).page;
@@ -148,7 +151,10 @@ test("a call finds the member behind the number, and tells of itself when nobody
   const over = { voiceCallId: first!.voiceCallId, at: 45, terminalStatus: "completed" as const };
   await backend.mutation(internal.telephony.callEnded, over);
   const told = await backend.run((ctx) => ctx.db.query("activities").order("desc").first());
-  expect(told, "the loan that was made while they talked").toMatchObject({ loanId: lead._id, actionText: "called" });
+  expect(told, "the loan that was made while they talked").toMatchObject({
+    loanId: lead._id,
+    actionText: "called Caleb",
+  });
 
   const home = "+16145550178";
   const borrower = { borrowerPairId: "1", isPrimary: true };
@@ -270,14 +276,62 @@ test("the owner invites and holds; others who are on the call only see it", asyn
   const held = (await rows()).find(({ label }) => label === "callee")!;
   expect([held.held, held.requestedHeld]).toEqual([true, undefined]);
 
-  const status = async () => (await info(id))!.voiceCall.status;
+  expect((await info(id, "Priya"))!.displayName).toBe("Nora, with Ada Thornquist");
   await change(id, "caller", { status: "connected" });
   await change(id, "caller", { left: true });
-  expect(await status(), "Priya talks on with the borrower").toBe("connected");
   await settle();
   expect(asked.at(-1)).toEqual({ type: "hold", voiceCallId: id, label: "callee", held: false });
+  const priyas = await info(id, "Priya");
+  expect(priyas, "who talks on with the borrower").toMatchObject({
+    displayName: "Ada Thornquist",
+    voiceCall: { status: "connected", membershipId: members.Priya },
+  });
+  await company.as("Priya").mutation(api.voiceCallParticipants.setHold, { participantId: callee._id, held: true });
   await change(id, "callee", { left: true });
-  expect(await status()).toBe("completed");
+  const list = { paginationOpts: { cursor: null, numItems: 5 } };
+  for (const name of ["Nora", "Priya"])
+    expect((await company.as(name).query(api.voiceCalls.list, list)).page).toMatchObject([
+      { displayName: "Ada Thornquist", status: "completed", terminalStatus: "completed" },
+    ]);
+  const { page } = await nora.query(api.loanActivities.list, { loanKey: "COM-001", ...list });
+  expect(page.find(({ event }) => event.kind === "called")).toMatchObject({
+    resolvedActor: { label: "Nora" },
+    actionText: "called Ada Thornquist, then with Priya · Answered",
+    resolvedEntities: [{ recordings: [{ id: "1" }] }],
+  });
+});
+
+test("a colleague whom a call was to be handed to has missed it, unless they declined", async () => {
+  const { backend, members, nora, start, change, company } = await open();
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await start(id, "Nora", BORROWER);
+  await change(id, "caller", { status: "connected" });
+  await change(id, "callee", { status: "connected" });
+  const invite = (requestId: string) =>
+    nora.mutation(api.voiceCallParticipants.invite, {
+      voiceCallId: id,
+      participants: [{ requestId, target: { membershipId: members.Priya! } }],
+    });
+  const missed = async () => {
+    const { page } = await company
+      .as("Priya")
+      .query(api.notificationEvents.list, { paginationOpts: { cursor: null, numItems: 5 } });
+    return page.map(({ payload, count }) => ["displayName" in payload && payload.displayName, count]);
+  };
+  await invite("r1");
+  await change(id, "invite:r1", { status: "failed", outcome: "no_answer", failureReason: "Declined" });
+  expect(await missed()).toEqual([]);
+  await invite("r2");
+  await change(id, "invite:r2", { status: "failed", outcome: "no_answer", failureReason: "No Answer" });
+  const name = "Nora, with Ada Thornquist";
+  expect(await missed()).toEqual([[name, 1]]);
+  await invite("r3");
+  const labels = (await nora.query(api.voiceCallParticipants.list, { id })).map(({ label }) => label);
+  expect(labels, "each stands there once").toEqual(["caller", "callee", "invite:r3"]);
+  // Nora hangs up while it still rings.
+  await change(id, "caller", { left: true });
+  expect(await missed()).toEqual([[name, 2]]);
+  expect((await backend.run((ctx) => ctx.db.get(id)))!.status).toBe("completed");
 });
 
 test("strangers aren't left alone on a call", async () => {

@@ -85,14 +85,11 @@ export const invite = memberMutation({
     const invited = participants.filter(({ requestId }) => !isKnown(requestId));
     const guests = await Promise.all(invited.map(({ target }) => guestOf(ctx, target)));
     const live = present.filter(({ status }) => status !== "failed");
-    for (const [index, guest] of guests.entries()) {
-      const isPresent = [...live, ...guests.slice(0, index)].some(
-        ({ membershipId, phoneNumber }) =>
-          (guest.membershipId !== undefined && membershipId === guest.membershipId) ||
-          (guest.phoneNumber !== undefined && phoneNumber === guest.phoneNumber),
-      );
-      if (isPresent) fail(`${guest.displayName} is already on this call.`);
-    }
+    for (const [index, guest] of guests.entries())
+      if ([...live, ...guests.slice(0, index)].some((each) => isSame(each, guest)))
+        fail(`${guest.displayName} is already on this call.`);
+    // Who didn't come the first time is rung again, and stands there once.
+    for (const each of present) if (guests.some((guest) => isSame(each, guest))) await ctx.db.delete(each._id);
     const rows = guests.map((guest, index) => {
       const { requestId } = invited[index]!;
       return { ...guest, requestId, label: `invite:${requestId}` };
@@ -102,6 +99,12 @@ export const invite = memberMutation({
       await ctx.scheduler.runAfter(0, internal.telephonyWishes.invite, { id: voiceCallId, label });
   },
 });
+
+type Guest = Pick<Doc<"phoneCallParticipants">, "membershipId" | "phoneNumber">;
+
+const isSame = (one: Guest, other: Guest): boolean =>
+  (one.membershipId !== undefined && one.membershipId === other.membershipId) ||
+  (one.phoneNumber !== undefined && one.phoneNumber === other.phoneNumber);
 
 async function guestOf(
   ctx: MemberMutationCtx,

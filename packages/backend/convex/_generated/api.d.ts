@@ -99,6 +99,7 @@ import type * as lib_caller from "../lib/caller.js";
 import type * as lib_calls_dials from "../lib/calls/dials.js";
 import type * as lib_calls_findNumbers from "../lib/calls/findNumbers.js";
 import type * as lib_calls_handOnCalls from "../lib/calls/handOnCalls.js";
+import type * as lib_calls_missedCall from "../lib/calls/missedCall.js";
 import type * as lib_calls_noteCall from "../lib/calls/noteCall.js";
 import type * as lib_calls_numberPools from "../lib/calls/numberPools.js";
 import type * as lib_calls_onboarding from "../lib/calls/onboarding.js";
@@ -516,6 +517,7 @@ declare const fullApi: ApiFromModules<{
   "lib/calls/dials": typeof lib_calls_dials;
   "lib/calls/findNumbers": typeof lib_calls_findNumbers;
   "lib/calls/handOnCalls": typeof lib_calls_handOnCalls;
+  "lib/calls/missedCall": typeof lib_calls_missedCall;
   "lib/calls/noteCall": typeof lib_calls_noteCall;
   "lib/calls/numberPools": typeof lib_calls_numberPools;
   "lib/calls/onboarding": typeof lib_calls_onboarding;

@@ -175,7 +175,7 @@ async function addCall(ctx: MutationCtx, call: DemoCall): Promise<void> {
   await recordActivity(ctx, {
     loan,
     actor: isInbound ? { kind: "person", personId: person._id } : { kind: "member", membershipId: member._id },
-    actionText: isInbound ? "called" : `called ${person.fullName}`,
+    actionText: `called ${isInbound ? member.fullName : person.fullName}`,
     event: { kind: "called" },
     entities: [{ kind: "call", callId }],
     happenedAt: startedAt,

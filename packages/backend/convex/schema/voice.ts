@@ -75,6 +75,8 @@ export const voiceTables = {
     /** Settled when it began: whoever joins later is told the same, whatever the organisation has changed since. */
     isRecorded: v.optional(v.boolean()),
     loanId: v.optional(vLoanId),
+    /** Who had it before they left it to a colleague, the first one first. Each has a record of their own part. */
+    handedOnBy: v.optional(v.array(vMembershipId)),
     pendingDialId: v.optional(v.id("pendingDials")),
     recordings: v.array(
       v.object({

@@ -15,21 +15,26 @@ async function callerOn(ctx: QueryCtx, loan: Loan, { from, displayName }: Call):
   return person ? { kind: "person", personId: person._id } : { kind: "system", label: displayName ?? from };
 }
 
-/** Writes a call that is over into its loan's log. */
+/** Writes a call that is over into its loan's log, which tells by itself what became of it. */
 export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promise<void> {
-  if (call.startedAt === undefined) return;
+  const { _id: callId, startedAt, handedOnBy = [], membershipId, terminalStatus, answeredBy } = call;
+  if (startedAt === undefined) return;
   const isInbound = call.direction === "inbound";
+  const [first, ...later] = [...handedOnBy, membershipId];
+  const nameOf = async (id: Id<"organizationMemberships">) => (await ctx.db.get(id))?.fullName ?? "a former member";
+  const called = isInbound ? await nameOf(first!) : (call.displayName ?? call.to);
+  const others = await Promise.all(later.map(nameOf));
   await recordActivity(ctx, {
     loan,
-    actor: isInbound ? await callerOn(ctx, loan, call) : { kind: "member", membershipId: call.membershipId },
-    actionText: isInbound ? "called" : `called ${call.displayName ?? call.to}`,
+    actor: isInbound ? await callerOn(ctx, loan, call) : { kind: "member", membershipId: first! },
+    actionText: [`called ${called}`, ...others].join(", then with "),
     event: { kind: "called" },
-    entities: [{ kind: "call", callId: call._id }],
-    happenedAt: call.startedAt,
+    entities: [{ kind: "call", callId }],
+    happenedAt: startedAt,
   });
   // Who rings us has answered, whether anybody was there or not. A machine hasn't.
-  const isAnswer = isInbound || (call.terminalStatus === "completed" && !call.answeredBy);
-  await noteContact(ctx, loan._id, call.startedAt, isAnswer ? "contacted" : "attempted");
+  const isAnswer = isInbound || (terminalStatus === "completed" && !answeredBy);
+  await noteContact(ctx, loan._id, startedAt, isAnswer ? "contacted" : "attempted");
 }
 
 /** Among so many calls of a member those with a new borrower are looked for. */

@@ -20,6 +20,8 @@ interface Notice {
   /** How many events it tells of at once. */
   count?: number;
   loan?: Pick<Doc<"newLoans">, "teamIdentifier" | "loanNumber">;
+  /** Where else it leads. */
+  link?: string;
 }
 
 /** A new lead may be news for hundreds: on a hosted deployment telling them all would be too much for what made it. */
@@ -60,12 +62,12 @@ async function notifyMember(
 async function keep(
   ctx: MutationCtx,
   { _id: membershipId, orgId }: Doc<"organizationMemberships">,
-  { payload, subjectId, count = 1, loan }: Omit<Notice, "membershipIds">,
+  { payload, subjectId, count = 1, loan, link }: Omit<Notice, "membershipIds">,
   inApp: boolean,
 ): Promise<Doc<"notificationEvents">> {
   const { kind } = payload;
   const now = Date.now();
-  const loanUrl = loan && linkTo(loan, { payload, subjectId, count });
+  const loanUrl = loan ? linkTo(loan, { payload, subjectId, count }) : link;
   // Nobody can read what isn't shown: it would count up for ever.
   const unread =
     subjectId && inApp
@@ -140,7 +142,7 @@ async function mail(
   const { title, body } = renderNotification(notification);
   const paragraphs = [
     body,
-    ...(loanUrl ? [`Loan: ${loanUrl.split(/[/#]/)[2]}`] : []),
+    ...(loanUrl?.startsWith("/loans/") ? [`Loan: ${loanUrl.split(/[/#]/)[2]}`] : []),
     "Open Velto to see more. What reaches you by mail is chosen there under Settings, Notifications.",
   ];
   await sendMail(ctx, {

@@ -1,0 +1,79 @@
+import { parseAnyPhone } from "@velto/utils/phone";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { teamIdsOf } from "../caller";
+import { applicationFor } from "../loan/applications";
+import { canOpenLoan } from "../loan/loanAccess";
+import { notify } from "../notifications/notify";
+import { whoSeesTo } from "../organization/takeOver";
+import { holdForMessage } from "../sequences/answers";
+import { addCallBackTask } from "../tasks";
+
+type Call = Doc<"phoneCalls">;
+type Loan = Doc<"newLoans">;
+type Notice = Pick<Parameters<typeof notify>[1], "payload" | "subjectId">;
+
+/** Leads to the call's loan, or for whoever can't open that to the call itself. */
+async function tell(
+  ctx: MutationCtx,
+  call: Call,
+  loan: Loan | null,
+  id: Id<"organizationMemberships">,
+  notice: Notice,
+) {
+  const membership = await ctx.db.get(id);
+  if (!membership) return;
+  const isOpen = loan && canOpenLoan({ membership, teamIds: await teamIdsOf(ctx, membership) }, loan);
+  const link = loan && !isOpen && call.membershipId === id ? `/calls?callId=${call._id}` : undefined;
+  await notify(ctx, { ...notice, membershipIds: [id], ...(isOpen && { loan }), ...(link && { link }) });
+}
+
+/** A call that came and found nobody: its owner hears of it, and the officer of the caller's loan. */
+export async function tellOfMissed(ctx: MutationCtx, call: Call, loan: Loan | null): Promise<void> {
+  if (call.direction !== "inbound") return;
+  const about = {
+    callId: call._id,
+    from: call.from,
+    ...(call.displayName && { displayName: call.displayName }),
+    ...(loan && { appId: await applicationFor(ctx, loan) }),
+  };
+  const { voicemailKey, transcription } = call;
+  // Its owner may have left while somebody spoke to the recorder.
+  const owner = await whoSeesTo(ctx, { orgId: call.orgId, holderId: call.membershipId, loan: loan ?? undefined });
+  const notice: Notice = {
+    payload: voicemailKey
+      ? { kind: "voicemail", ...about, recordingKey: voicemailKey, ...(transcription && { transcription }) }
+      : { kind: "missedCall", ...about },
+    subjectId: voicemailKey ? undefined : call.from,
+  };
+  for (const id of new Set([owner?._id, loan?.assignedLoanOfficerId])) if (id) await tell(ctx, call, loan, id, notice);
+  if (loan) await addCallBackTask(ctx, call, loan);
+  if (loan && voicemailKey) await holdForMessage(ctx, loan, call.from);
+}
+
+/** Colleagues who were asked onto a call, and for whom it rang in vain. */
+export async function tellInvited(
+  ctx: MutationCtx,
+  call: Call,
+  loan: Loan | null,
+  rung: readonly Doc<"phoneCallParticipants">[],
+): Promise<void> {
+  const from = call.direction === "outbound" ? call.from : call.to;
+  const displayName = await nameForInvited(ctx, call);
+  for (const { membershipId, requestId } of rung)
+    if (membershipId && requestId)
+      await tell(ctx, call, loan, membershipId, {
+        payload: { kind: "missedCall", callId: call._id, from, displayName },
+        subjectId: from,
+      });
+}
+
+/** Who asks a colleague onto a call is on the line, and not the other party alone. */
+export async function nameForInvited(
+  ctx: QueryCtx,
+  { membershipId, displayName, externalNumber }: Pick<Call, "membershipId" | "displayName" | "externalNumber">,
+): Promise<string> {
+  const owner = await ctx.db.get(membershipId);
+  const other = displayName || (parseAnyPhone(externalNumber)?.formatted ?? externalNumber);
+  return [owner?.fullName, other].filter(Boolean).join(", with ");
+}
