@@ -6,7 +6,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { endDialOf, endTalk } from "./lib/calls/dials";
-import { tellInvited, tellOfMissed } from "./lib/calls/missedCall";
+import { settleMissed, tellInvited, tellOfMissed } from "./lib/calls/missedCall";
 import { noteCall } from "./lib/calls/noteCall";
 import { isOverWithout, outcomeOf } from "./lib/calls/outcome";
 import { addParticipants, participantByLabel, participantsOf } from "./lib/calls/participants";
@@ -251,7 +251,9 @@ async function endCall(
   for (const { _id } of participants) await ctx.db.delete(_id);
   if (call.status !== undefined) await hangUpAll(ctx, call, participants);
   await endDialOf(ctx, call, terminalStatus);
-  if (loan && terminalStatus === "completed" && !call.answeredBy) await endTalk(ctx, call, loan, endedAt);
+  const isTalk = terminalStatus === "completed" && !call.answeredBy;
+  if (isTalk && call.direction === "outbound") await settleMissed(ctx, call);
+  if (loan && isTalk) await endTalk(ctx, call, loan, endedAt);
   if (loan) await noteCall(ctx, loan, { ...call, terminalStatus });
   if (terminalStatus === "missed" || terminalStatus === "voicemail") await tellOfMissed(ctx, call, loan);
   await tellInvited(

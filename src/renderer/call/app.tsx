@@ -9,6 +9,7 @@ import { useQuery } from "@/lib/data/queries";
 import { queryClient } from "@/lib/data/query-client";
 import { desktop } from "@/lib/desktop";
 import { PageHabits } from "@/lib/habits/member-habits";
+import { awaitedColleague } from "@/lib/voice/awaited-colleague";
 import type { CallState } from "../../main/preload/desktop-types";
 import { CallWindow } from "./call-window";
 
@@ -37,8 +38,12 @@ export function App() {
 
 function CallDetails({ state }: { state: CallState }) {
   const { voiceCallId, loanKey } = state.call;
-  const info = useQuery(api.voiceCalls.getCallInfo, voiceCallId ? { id: voiceCallId } : "skip");
-  return <CallWindow state={state} displayName={info?.displayName} loanKey={info?.loanKey || loanKey} />;
+  const args = voiceCallId ? { id: voiceCallId } : "skip";
+  const info = useQuery(api.voiceCalls.getCallInfo, args);
+  const awaited = awaitedColleague(useQuery(api.voiceCallParticipants.list, args));
+  return (
+    <CallWindow state={state} displayName={info?.displayName} loanKey={info?.loanKey || loanKey} awaited={awaited} />
+  );
 }
 
 function useCallState(): { state: CallState | undefined; failure: string } {

@@ -19,16 +19,19 @@ interface CallWindowProps {
   state: CallState;
   displayName?: string | undefined;
   loanKey?: string | undefined;
+  /** The colleague for whom it rings, and without whom the other side would be cut off. */
+  awaited?: string | undefined;
 }
 
 /** Who is on the line, with the one button that matters now. */
-export function CallWindow({ state, displayName, loanKey }: CallWindowProps) {
+export function CallWindow({ state, displayName, loanKey, awaited }: CallWindowProps) {
   const [now, setNow] = useState(Date.now);
   useInterval(() => setNow(Date.now()), state.startedAt === null ? null : 1000);
   const [problem, setProblem] = useState("");
   const [wasAnswered, setWasAnswered] = useState(false);
   if (state.call.status === "connecting" && !wasAnswered) setWasAnswered(true);
   const [isBusy, setIsBusy] = useState(false);
+  const [askedAbout, setAskedAbout] = useState<string>();
   const request = useBridge();
   const isAnswer = isIncoming(state.call);
   // It rings again where there is no sound. The workspace tells more of it, but may be closed.
@@ -39,6 +42,10 @@ export function CallWindow({ state, displayName, loanKey }: CallWindowProps) {
     // The next Enter or blank belongs to a note, and this button hangs up by then.
     if (isAnswer) currentTarget.blur();
     setProblem("");
+    if (awaited && askedAbout !== awaited) {
+      setAskedAbout(awaited);
+      return setProblem(`${awaited} hasn't answered yet. Hang up again to end the call for everybody.`);
+    }
     setIsBusy(true);
     try {
       const result = await decodeResult(await request({ id: state.call.id, type: isAnswer ? "accept" : "hangup" }));

@@ -10,6 +10,7 @@ import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { type ComponentProps, useEffect, useLayoutEffect, useRef } from "react";
 import { SHOW_CALL } from "@/lib/voice/new-voice-provider";
 import { useCallDetails } from "../panel/use-call-details";
+import { useEndCall } from "../use-end-call";
 import { CallListButton } from "./call-list-button";
 
 /** Where the focus goes when there is no call left that could have it. */
@@ -24,7 +25,8 @@ interface CallTriggerProps {
 
 /** A call in the bar. Pointed at, it shows its panel; one that rings is answered in its own window. */
 export function CallTrigger({ call, popover, id }: CallTriggerProps) {
-  const { hangup, reject, setActiveCall } = useVoice();
+  const { reject, setActiveCall } = useVoice();
+  const endCall = useEndCall();
   const isActive = useVoiceState(({ activeCallId }) => activeCallId === call.id);
   const level = useVoiceCallOutputLevel(call.id);
   const { name, status, orbState, info, isIncoming } = useCallDetails(call);
@@ -81,7 +83,7 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
               aria-label={`${isIncoming ? "Decline" : "End"} call with ${name}`}
             />
           }
-          onClick={firstClick(() => (isIncoming ? reject(call.id) : hangup(call.id)))}
+          onClick={firstClick(() => (isIncoming ? void reject(call.id) : endCall(call)))}
         >
           <CallCancel />
         </TooltipTrigger>

@@ -1,4 +1,5 @@
 import { CallList } from "./call-list";
+import { useCallOutcomes } from "./use-call-outcomes";
 import { useToldMute } from "./use-told-mute";
 import { useVoiceNotices } from "./use-voice-notices";
 import { useVoiceStatus } from "./use-voice-status";
@@ -9,6 +10,7 @@ export function NewVoiceSection() {
   const status = useVoiceStatus();
   useVoiceNotices(status);
   useToldMute();
+  useCallOutcomes();
   return (
     <section aria-label="Voice" className="flex min-w-0 items-center gap-1 md:max-w-[calc(100%-6.5rem)]">
       <VoiceSettingsMenu status={status} />

@@ -12,11 +12,13 @@ import { loanActionsTooltipHandle } from "@/app/loan/entry/loan-actions-tooltip-
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
 import { usePlaceOrder } from "@/lib/data/use-place-order";
+import { useEndCall } from "../use-end-call";
 
 /** Calls the primary borrower, and ends that call. */
 export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
   const { loan, primaryPerson } = useFastQuery(api.loans.workspace, { loanKey });
-  const { startCall, hangup } = useVoice();
+  const { startCall } = useVoice();
+  const endCall = useEndCall();
   const insertOutbound = useMutation(api.voiceCalls.insertOutbound);
   const place = usePlaceOrder("nobody was called");
   const [isStarting, setIsStarting] = useState(false);
@@ -39,7 +41,7 @@ export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
     setIsStarting(false);
   };
   const press = ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
-    if (current) return void hangup(current.id);
+    if (current) return endCall(current);
     if (!number || !isReady || isStarting) return;
     // The next Enter or blank belongs to a note, and this button hangs up by then.
     currentTarget.blur();

@@ -13,6 +13,7 @@ import { useVoice } from "@velto/voice/react/use-voice";
 import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { Suspense, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
+import { useEndCall } from "../use-end-call";
 import { AddCallParticipants } from "./add-call-participants";
 import { type CallDetails, callRights, isShownHeld, type Participant } from "./call-details";
 import { CallDuration } from "./call-duration";
@@ -98,7 +99,7 @@ export function ActiveCallPanel({ call }: { call: SnapshotCall }) {
         <PanelButton label="Keypad" aria-expanded={isKeypadOpen} onClick={() => setIsKeypadOpen(!isKeypadOpen)}>
           <DialPad16 />
         </PanelButton>
-        <EndButton id={call.id} />
+        <EndButton call={call} />
       </div>
     </div>
   );
@@ -138,11 +139,11 @@ function HoldButton({ participant, disabled }: ControlProps & { participant: Par
   );
 }
 
-function EndButton({ id }: { id: string }) {
-  const { hangup } = useVoice();
+function EndButton({ call }: { call: SnapshotCall }) {
+  const endCall = useEndCall();
   return (
     <span className="ml-auto inline-flex">
-      <PanelButton label="End Call" variant="destructive" onClick={() => void hangup(id)}>
+      <PanelButton label="End Call" variant="destructive" onClick={() => endCall(call)}>
         <CallCancel />
       </PanelButton>
     </span>

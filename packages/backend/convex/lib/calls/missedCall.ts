@@ -5,6 +5,7 @@ import { teamIdsOf } from "../caller";
 import { applicationFor } from "../loan/applications";
 import { canOpenLoan } from "../loan/loanAccess";
 import { notify } from "../notifications/notify";
+import { firstRows } from "../paging";
 import { whoSeesTo } from "../organization/takeOver";
 import { holdForMessage } from "../sequences/answers";
 import { addCallBackTask } from "../tasks";
@@ -76,4 +77,17 @@ export async function nameForInvited(
   const owner = await ctx.db.get(membershipId);
   const other = displayName || (parseAnyPhone(externalNumber)?.formatted ?? externalNumber);
   return [owner?.fullName, other].filter(Boolean).join(", with ");
+}
+
+/** Whoever was called back, and reached, needn't be called again. */
+export async function settleMissed(ctx: MutationCtx, { membershipId, externalNumber }: Call): Promise<void> {
+  const readAt = Date.now();
+  const unread = ctx.db
+    .query("notificationEvents")
+    .withIndex("by_membershipId_inApp_archived_readAt_lastEventAt", (q) =>
+      q.eq("membershipId", membershipId).eq("inApp", true).eq("archived", undefined).eq("readAt", undefined),
+    )
+    .filter((q) => q.or(q.eq(q.field("kind"), "missedCall"), q.eq(q.field("kind"), "voicemail")));
+  for (const { _id, payload } of await firstRows(unread))
+    if ("from" in payload && payload.from === externalNumber) await ctx.db.patch(_id, { readAt, updatedAt: readAt });
 }
