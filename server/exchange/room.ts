@@ -5,7 +5,7 @@ import { clamp, FRAME_SAMPLES, type Frame, silence } from "./sound/frame";
 export class Room {
   private readonly parties = new Set<Party>();
   private readonly held = new Set<Party>();
-  /** Hears everybody. */
+  /** Hears everybody, while nobody is on hold: what is said then isn't meant for all. */
   recorder: ((frame: Frame) => void) | undefined;
   /** Told what each party says, for whoever shows who speaks. */
   onSpoken: ((party: Party, frame: Frame | undefined) => void) | undefined;
@@ -38,6 +38,6 @@ export class Room {
     for (const [party, own] of spoken) {
       party.hear(this.held.has(party) ? silence() : Int16Array.from(total, (sum, at) => clamp(sum - (own?.[at] ?? 0))));
     }
-    this.recorder?.(Int16Array.from(total, clamp));
+    if (this.held.size === 0) this.recorder?.(Int16Array.from(total, clamp));
   }
 }

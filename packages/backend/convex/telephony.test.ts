@@ -91,18 +91,25 @@ test("a call to a borrower dials the number of its record, whatever the device s
   expect(await start(call), "the primary borrower").toMatchObject({ to: "+18045550103" });
 });
 
-test("everybody on a call sees whose microphone is off, and nobody switches off another's", async () => {
-  const { company, nora, loanId, start, change } = await open();
+test("everybody on a call sees whose microphone is off, and one that is set aside is held", async () => {
+  const { company, nora, loanId, start, change, settle } = await open();
   const id = await nora.mutation(api.voiceCalls.insertOutbound, { loanId });
   await start(id);
   await change(id, "caller", { status: "connected" });
-  const tell = (name: string) =>
-    company.as(name).mutation(api.voiceCallParticipants.tellMuted, { voiceCallId: id, muted: true });
+  const tell = (name: string, aside = false) =>
+    company.as(name).mutation(api.voiceCallParticipants.tellSilence, { voiceCallId: id, muted: true, aside });
   const muted = async () => (await nora.query(api.voiceCallParticipants.list, { id })).map((each) => each.muted);
   await expect(tell("Caleb")).rejects.toThrow("You aren't on this call.");
   expect(await muted()).not.toContain(true);
   await tell("Nora");
   expect((await muted()).filter(Boolean)).toEqual([true]);
+  for (const aside of [true, true, false]) await tell("Nora", aside);
+  await settle();
+  const hold = { type: "hold", voiceCallId: id, label: "caller" };
+  expect(asked).toEqual([
+    { ...hold, held: true },
+    { ...hold, held: false },
+  ]);
 });
 
 test("a call that the line held up rings nobody", async () => {

@@ -52,15 +52,23 @@ export const setHold = memberMutation({
   },
 });
 
-/** The telephone company doesn't see a microphone that is switched off at its own device. */
-export const tellMuted = memberMutation({
+/**
+ * The telephone company doesn't see what is silent at the member's own device: a microphone that is off, or a call that was set
+ * aside for another one. It puts the member on hold for that one, and records nobody who speaks into the silence.
+ */
+export const tellSilence = memberMutation({
   right: "staff",
-  args: { voiceCallId: v.string(), muted: v.boolean() },
-  handler: async (ctx, { voiceCallId, muted }) => {
+  args: { voiceCallId: v.string(), muted: v.boolean(), aside: v.boolean() },
+  handler: async (ctx, { voiceCallId, muted, aside }) => {
     const call = (await visibleCall(ctx, voiceCallId)) ?? fail("You aren't on this call.");
     const all = await participantsOf(ctx, call._id);
     const own = all.find(({ membershipId }) => membershipId === ctx.caller.membership._id);
-    if (own && (own.muted ?? false) !== muted) await ctx.db.patch(own._id, { muted });
+    if (!own) return;
+    const { _id, label, held, requestedHeld = held } = own;
+    await ctx.db.patch(_id, { muted });
+    if (requestedHeld === aside) return;
+    await ctx.db.patch(_id, { requestedHeld: aside, holdError: undefined });
+    await ctx.scheduler.runAfter(0, internal.telephonyWishes.hold, { id: call._id, label, held: aside });
   },
 });
 

@@ -30,6 +30,8 @@ export interface Invitation {
 export interface TelephonyPartner {
   invite(call: PartnerCall, invitation: Invitation): Promise<void>;
   hold(call: PartnerCall, label: ParticipantLabel, held: boolean): Promise<void>;
+  /** Goes on recording a call, or leaves out what is said from now on. */
+  record(call: PartnerCall, isOn: boolean): Promise<void>;
   /** Plays a recording to the other party and hangs up; the member's own line ends at once. */
   leaveMessage(call: PartnerCall, url: string): Promise<void>;
   /** What has become of a call that was begun long ago. News of its end may have been lost. */
@@ -58,6 +60,8 @@ export async function exchangeCommand(body: ExchangeCommand): Promise<void> {
 const standIn: TelephonyPartner = {
   invite: ({ voiceCallId }, invitation) => exchangeCommand({ type: "invite", voiceCallId, ...invitation }),
   hold: ({ voiceCallId }, label, held) => exchangeCommand({ type: "hold", voiceCallId, label, held }),
+  // It leaves out by itself what is said while somebody is on hold.
+  record: async () => undefined,
   leaveMessage: ({ voiceCallId }, url) => exchangeCommand({ type: "leaveMessage", voiceCallId, url }),
   // It tells when it has been away.
   isOver: async () => false,

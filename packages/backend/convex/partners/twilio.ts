@@ -117,6 +117,11 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
     },
     hold: ({ providerCallId }, label, held) =>
       post(`${conference(providerCallId)}/Participants/${encodeURIComponent(label)}`, { Hold: String(held) }),
+    record: ({ providerCallId }, isOn) =>
+      post(
+        `${conference(providerCallId)}/Recordings/Twilio.CURRENT`,
+        isOn ? { Status: "in-progress" } : { Status: "paused", PauseBehavior: "skip" },
+      ),
     leaveMessage: async ({ participantCallSid, providerCallId }, url) => {
       if (!participantCallSid) throw new Error("Nobody has answered yet.");
       // Who gets instructions of their own leaves the conference, which then ends for the member.

@@ -1,6 +1,6 @@
 import { CallList } from "./call-list";
 import { useCallOutcomes } from "./use-call-outcomes";
-import { useToldMute } from "./use-told-mute";
+import { useToldSilence } from "./use-told-silence";
 import { useVoiceNotices } from "./use-voice-notices";
 import { useVoiceStatus } from "./use-voice-status";
 import { VoiceSettingsMenu } from "./voice-settings-menu";
@@ -9,7 +9,7 @@ import { VoiceSettingsMenu } from "./voice-settings-menu";
 export function NewVoiceSection() {
   const status = useVoiceStatus();
   useVoiceNotices(status);
-  useToldMute();
+  useToldSilence();
   useCallOutcomes();
   return (
     <section aria-label="Voice" className="flex min-w-0 items-center gap-1 md:max-w-[calc(100%-6.5rem)]">

@@ -62,7 +62,8 @@ function stateOf(
   others: readonly Participant[],
 ): Shown {
   const record = info?.voiceCall;
-  const isSelfHeld = participants.some((each) => each.isSelf && isShownHeld(each));
+  // A call that is set aside is held there as well.
+  const isSelfHeld = !call.held && participants.some((each) => each.isSelf && isShownHeld(each));
   if (isIncoming(call)) return shown("Incoming Call", "listening");
   if (call.status === "reconnecting") return shown("Reconnecting…", "connecting");
   if (record?.status === "completed") return shown("Call Ended", "disabled");

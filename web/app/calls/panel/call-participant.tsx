@@ -29,8 +29,8 @@ export function participantState(participant: Participant, call: SnapshotCall): 
   const { status, isSelf, muted, speaking, failureReason } = participant;
   if (status === "ringing") return ["Ringing…", "thinking"];
   if (status === "failed") return [failureReason || "Unable to connect", "error"];
-  if (isShownHeld(participant)) return ["On Hold", "idle"];
   if (isSelf && call.held) return ["Inactive Call", "idle"];
+  if (isShownHeld(participant)) return ["On Hold", "idle"];
   if (muted || (isSelf && call.muted)) return ["Muted", "disabled"];
   return speaking ? ["Speaking", "speaking"] : ["Connected", "listening"];
 }
