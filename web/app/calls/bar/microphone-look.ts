@@ -18,16 +18,22 @@ const ORB_STATE: Record<VoiceStatus["state"], OrbState> = {
 /** What the ring around the headphones says. */
 export function microphoneLook(
   { state, title }: Pick<VoiceStatus, "state" | "title">,
-  preflight: VoiceSnapshot["preflight"],
-  active: SnapshotCall | undefined,
+  {
+    preflight,
+    inputDevices,
+    calls,
+    activeCallId,
+  }: Pick<VoiceSnapshot, "preflight" | "inputDevices" | "calls" | "activeCallId">,
 ): Look {
+  const active = activeCallId ? calls[activeCallId] : undefined;
   if (state === "ready" && preflight === "running") return { state: "thinking", label: "Running Rididarazo" };
-  if (state === "ready" && active && !active.held) return callLook(active);
+  if (state === "ready" && active && !active.held) return callLook(active, inputDevices.length > 0);
   return { state: ORB_STATE[state], label: title };
 }
 
-function callLook({ status, muted }: SnapshotCall): Look {
+function callLook({ status, muted }: SnapshotCall, hasMicrophone: boolean): Look {
   if (status === "reconnecting") return { state: "connecting", label: "Call Reconnecting" };
   if (status !== "open") return { state: "connecting", label: "Call Connecting" };
+  if (!hasMicrophone) return { state: "error", label: "No Microphone" };
   return muted ? { state: "disabled", label: "Microphone Muted" } : { state: "listening", label: "Microphone Active" };
 }

@@ -25,9 +25,10 @@ const RESTING_RING =
 export function VoiceSettingsMenu({ status }: { status: ReturnType<typeof useVoiceStatus> }) {
   const { refreshInputDevices } = useVoice();
   const level = useVoiceInputLevel();
-  const preflight = useVoiceState((snapshot) => snapshot.preflight);
-  const active = useVoiceState(({ calls, activeCallId }) => (activeCallId ? calls[activeCallId] : undefined));
-  const look = microphoneLook(status, preflight, active);
+  const look = microphoneLook(
+    status,
+    useVoiceState((snapshot) => snapshot),
+  );
 
   const prepare = (isOpen: boolean) => {
     if (!isOpen) return;
