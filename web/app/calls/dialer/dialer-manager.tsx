@@ -10,7 +10,7 @@ import { Tooltip, TooltipContent, TooltipTrigger } from "@velto/ui/components/to
 import { useInterval } from "@velto/ui/hooks/use-interval";
 import { firstClick } from "@velto/ui/lib/first-click";
 import { useMutation } from "convex/react";
-import { useEffect, useEffectEvent, useRef } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { CallerAvatar } from "../caller-avatar";
@@ -35,6 +35,18 @@ function DialerRow({ view, task }: { view: DialerView; task: DialerState["curren
   const release = useMutation(api.dialer.release);
   const upsert = useMutation(api.dialer.upsertDialerState);
   const claimNext = useMutation(api.dialer.claimNext);
+  const isAway = useIsAway();
+  const [isAsked, setIsAsked] = useState(false);
+  const start = () => {
+    setIsAsked(false);
+    setEnabled(true);
+  };
+  /** Whoever picks up must hear somebody: with an empty chair the dialer rests until it is answered. */
+  const claim = async () => {
+    if (!isAway()) return claimNext();
+    setIsAsked(true);
+    return setEnabled(false);
+  };
   const pause = () => {
     setEnabled(false);
     // Nobody is being called yet: the lead goes back at once. One that can't be given back now returns by itself.
@@ -44,9 +56,16 @@ function DialerRow({ view, task }: { view: DialerView; task: DialerState["curren
     case "not_setup":
       return <Asking title="Initializing…" ask={() => upsert()} />;
     case "claiming":
-      return <Asking title="Claiming next lead…" ask={() => claimNext()} />;
+      return <Asking title="Claiming next lead…" ask={claim} />;
     case "paused":
-      return <DialerButton icon={<Play16 />} title="Start Dialer" onClick={firstClick(() => setEnabled(true))} />;
+      return (
+        <DialerButton
+          icon={<Play16 />}
+          title={isAsked ? "Still there?" : "Start Dialer"}
+          description={isAsked && "Click to go on dialing"}
+          onClick={firstClick(start)}
+        />
+      );
     case "waiting":
       return (
         <DialerButton
@@ -76,6 +95,22 @@ function useSetDialerEnabled(): (enabled: boolean) => void {
     },
   });
   return (enabled) => void save({ enabled });
+}
+
+const LONGEST_AWAY = 10 * 60_000;
+const TOUCHES = ["pointermove", "pointerdown", "wheel", "keydown"] as const;
+
+/** Tells whether nobody has touched mouse or keyboard for ten minutes. */
+function useIsAway(): () => boolean {
+  const [touch] = useState(() => ({ at: Date.now() }));
+  useEffect(() => {
+    const note = () => void (touch.at = Date.now());
+    for (const name of TOUCHES) window.addEventListener(name, note, { capture: true, passive: true });
+    return () => {
+      for (const name of TOUCHES) window.removeEventListener(name, note, { capture: true });
+    };
+  }, [touch]);
+  return () => Date.now() - touch.at > LONGEST_AWAY;
 }
 
 const AGAIN_MS = 4000;
