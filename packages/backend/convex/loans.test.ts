@@ -291,7 +291,8 @@ test("stored counts equal the lists after any changes", async () => {
           paginationOpts: { cursor: null, numItems: 100 },
         })
       ).page.length;
-    expect(await member.query(api.loans.counts, scope)).toEqual({
+    const nowTimestamp = chance.maybe(NOW);
+    expect(await member.query(api.loans.counts, { ...scope, nowTimestamp })).toEqual({
       all: await length("all"),
       qualified: await length("qualified"),
       inProcess: await length("in-process"),

@@ -28,7 +28,7 @@ import { recordName } from "./lib/loan/recordName";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
 import type { LoanPatch } from "./lib/loan/loanCopies";
-import { countsOf, memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
+import { closedBetween, countsOf, memberScope, orgScope, teamScope } from "./lib/loan/loanCounts";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { searchLoans, searchWords } from "./lib/loan/searchLoans";
 import { mayUseTeam, visibleView } from "./lib/loan/views";
@@ -145,10 +145,10 @@ async function byId<Key, Row>(ids: (Key | undefined)[], read: (id: Key) => Promi
 
 const COUNT_SCOPES = { orgId: orgScope, teamId: teamScope, assignedLoanOfficerId: memberScope };
 
-/** Nobody closes more in 30 days, and one call may hardly read more. */
-const MOST_COUNTED = 4000;
+/** Nobody closes more in a day, and one call may hardly read more. */
+const MOST_COUNTED = 2000;
 
-/** Totals of the lists. Three are kept with every write; the closed loans of 30 days change with the clock. */
+/** Totals of the lists. They are kept with every write, but for the closed loans on the first and last of the 30 days. */
 export const counts = memberQuery({
   anyRole: true,
   args: { ...scopeArgs, nowTimestamp: v.optional(v.number()) },
@@ -156,12 +156,12 @@ export const counts = memberQuery({
     const scope = await scopeOf(ctx, args);
     if (!scope) return { all: 0, qualified: 0, inProcess: 0, closed: 0 };
     const key = (COUNT_SCOPES[scope.field] as (id: string) => string)(scope.id);
-    const [stored, closed] = await Promise.all([
-      countsOf(ctx, key),
-      // Not as a page: one stays with its query, and this one moves with the clock.
-      queryLoans(ctx, { scope, view: "closed", filters: [], closed: closedPeriod(nowTimestamp) }).take(MOST_COUNTED),
-    ]);
-    return { ...stored, closed: closed.length };
+    const { count, ends } = await closedBetween(ctx, key, closedPeriod(nowTimestamp));
+    // Not as a page: one stays with its query, and this one moves with the clock.
+    const inDay = (closed: (typeof ends)[number]) =>
+      queryLoans(ctx, { scope, view: "closed", filters: [], closed }).take(MOST_COUNTED);
+    const [stored, ...others] = await Promise.all([countsOf(ctx, key), ...ends.map(inDay)]);
+    return { ...stored, closed: count + others.flat().length };
   },
 });
 

@@ -19,6 +19,10 @@ function countScopes(loan: Counted): string[] {
   return loan.assignedLoanOfficerId ? [...scopes, memberScope(loan.assignedLoanOfficerId)] : scopes;
 }
 
+/** Closed loans are counted by the day. */
+const dayAt = (time: number) => new Date(time).toISOString().slice(0, 10);
+const closedOn = (scope: string, day: string) => `${scope} closed ${day}`;
+
 const COUNTED_VIEWS = { all: "all", qualified: "qualified", inProcess: "in-process" } as const;
 type Counts = Record<keyof typeof COUNTED_VIEWS, number>;
 
@@ -44,6 +48,22 @@ export async function countsOf({ db }: QueryCtx, scope: string): Promise<Counts>
   return parts.reduce(sum, NONE);
 }
 
+const DAY = 86_400_000;
+
+/** How many loans were closed on the whole days of a period, and the parts of days at its ends. */
+export async function closedBetween({ db }: QueryCtx, scope: string, { from, to }: { from: number; to: number }) {
+  const first = Math.ceil(from / DAY) * DAY;
+  const end = to === Infinity ? to : Math.floor(to / DAY) * DAY;
+  const days = await db
+    .query("loanCounts")
+    .withIndex("by_scope_part", (q) =>
+      q.gte("scope", closedOn(scope, dayAt(first))).lt("scope", closedOn(scope, end === Infinity ? "~" : dayAt(end))),
+    )
+    .collect();
+  const ends = [{ from, to: first - 1 }, ...(end === Infinity ? [] : [{ from: end, to }])];
+  return { count: days.reduce(sum, NONE).all, ends };
+}
+
 /** Collects what changes add to the totals of lists and lead sources, so that each total is written once. */
 export class LoanCounting {
   private readonly scopes = new Map<string, Counts>();
@@ -56,7 +76,10 @@ export class LoanCounting {
   private count(loan: Counted, sign: 1 | -1): void {
     const views = Object.entries(COUNTED_VIEWS).map(([name, view]) => [name, belongsToLoanView(loan, view) ? sign : 0]);
     const change = Object.fromEntries(views) as Counts;
-    for (const scope of countScopes(loan)) this.add(scope, change);
+    for (const scope of countScopes(loan)) {
+      this.add(scope, change);
+      if (belongsToLoanView(loan, "closed")) this.add(closedOn(scope, dayAt(loan.closedAt!)), { ...NONE, all: sign });
+    }
     // Whatever has become of it.
     if (loan.leadSourceId) this.add(sourceScope(loan.leadSourceId), { ...NONE, all: sign });
   }
