@@ -49,6 +49,6 @@ export const file = memberAction({
     const isOwn = loanOfficer?.email?.toLowerCase() === caller.user.email.toLowerCase();
     if (!isOwn && !hasRight(caller, "manage"))
       fail("This loan has another loan officer in Encompass. Ask them or a manager to import it.");
-    return { xml: xml.replace(TAX_NUMBER, "$1"), sealed: sealEncompassFile({ number, xml }, orgId) };
+    return { xml: xml.replace(TAX_NUMBER, "$1••••"), sealed: sealEncompassFile({ number, xml }, orgId) };
   },
 });

@@ -212,9 +212,7 @@ test("Encompass gives its loans to managers and their officers, without tax numb
     await ctx.db.patch(caleb.userId, { email: "Caleb@tallowbridge.example" });
   });
   const { xml, sealed: fromEncompass } = await fetchFile("4417", "Caleb");
-  expect(parseMismo34Loan(xml).data.borrowers).toMatchObject([
-    { contact: { fullName: "Idris Fenwick", ssn: undefined } },
-  ]);
+  expect(parseMismo34Loan(xml).data.borrowers).toMatchObject([{ contact: { fullName: "Idris Fenwick", ssn: "••••" } }]);
   expect(xml).not.toContain("900458812");
   const bringIn = () =>
     company
