@@ -183,8 +183,9 @@ function liensOf(
   if (liens.size === 0) return {};
   return {
     subordinateBalanceAmountCents: sum([...liens], ({ balance }) => dollarsToCents(balance)),
-    subordinateLimitAmountCents: sum([...liens], ({ balance = 0, highLimit = 0 }) =>
-      dollarsToCents(Math.max(balance, highLimit)),
+    // Of a credit line all may be drawn. Of other liens the limit is what was lent at first.
+    subordinateLimitAmountCents: sum([...liens], ({ type, balance = 0, highLimit = 0 }) =>
+      dollarsToCents(type === "HELOC" ? Math.max(balance, highLimit) : balance),
     ),
   };
 }
