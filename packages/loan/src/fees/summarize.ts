@@ -107,7 +107,7 @@ export function projectedPayoffs(
 /** The summary with other debts. They are no charge, so everything else stays. */
 export function summaryWithDebts(
   fees: ResolvedFees & { summary: ClosingCostSummary },
-  debts: Pick<ClosingCostAmounts, "projectedPayoffsAmountCents" | "newLiensAmountCents">,
+  debts: Partial<Pick<ClosingCostAmounts, "projectedPayoffsAmountCents" | "newLiensAmountCents">>,
 ): ClosingCostSummary {
   const summary = { ...fees.summary, ...debts };
   return { ...summary, cashToCloseAmountCents: fees.warnings.length > 0 ? null : cashToClose(fees, summary) };

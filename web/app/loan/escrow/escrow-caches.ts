@@ -14,10 +14,8 @@ import { attempt } from "@velto/pricing/pricing-facts";
 import { centsToDollars } from "@velto/utils/money";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
-import { knownFigures } from "@/lib/records/known-figures";
 import { patchProperty, patchScenario } from "@/lib/records/loan-file-records";
 import { patchLoan } from "@/lib/records/patch-loan";
-import { isCostWaiting } from "../terms/scenario-caches";
 
 export type EscrowView = FunctionReturnType<typeof api.loanEscrow.get>;
 export type EscrowEdit = FunctionArgs<typeof api.loanEscrow.update>;
@@ -91,8 +89,8 @@ function showPayments(store: OptimisticLocalStore, view: EscrowView, costs: Loan
   };
   for (const { args, value } of store.getAllQueries(api.loanScenarioPricing.summary)) {
     if (!value || !view.scenario || value.scenarioId !== view.scenario._id) continue;
-    // The premium in it may be that of another loan amount.
-    if (knownFigures(value).isWaiting("monthlyPayment")) continue;
+    // It may be waiting for an edit of before: the premium in it may be that of another loan amount.
+    if (value.monthlyPayment === null) continue;
     const resolved = factsOf(view, costs, view.scenario, value);
     const { dtiPercent, dscr } = "result" in resolved ? resolved.result.facts : {};
     store.setQuery(api.loanScenarioPricing.summary, args, {
@@ -134,7 +132,7 @@ export function showHousingCosts(
       annualHoi: centsToDollars(insurance),
     });
   for (const { args, value } of store.getAllQueries(api.loanFees.working)) {
-    if (!value || value.loanId !== view.loan._id || isCostWaiting(value)) continue;
+    if (!value || value.loanId !== view.loan._id || value.summary.cashToCloseAmountCents === null) continue;
     const election = value.scenarioId === elected?.scenarioId ? elected?.election : undefined;
     if (isOtherAmount || election)
       store.setQuery(api.loanFees.working, args, workingWith(value, view, costs, election));

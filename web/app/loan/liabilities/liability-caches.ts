@@ -5,7 +5,7 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { recordPatcher, within } from "@/lib/records/record-patcher";
 import { cachedLoan } from "../finances/cached-loan";
 import type { FinanceRecord } from "../finances/use-picked-record";
-import { isCostWaiting, updateLoanCalculationCaches } from "../terms/scenario-caches";
+import { updateLoanCalculationCaches } from "../terms/scenario-caches";
 
 export type Liability = FunctionReturnType<typeof api.loanLiabilities.list>[number] & FinanceRecord;
 
@@ -16,20 +16,24 @@ type Edit = FunctionArgs<typeof api.loanLiabilities.update>;
 /** No figure depends on these. */
 const WORDS: readonly string[] = ["holderName", "accountId", "dateOpened"];
 
+type Costs = NonNullable<FunctionReturnType<typeof api.loanFees.working>>;
+
+/** Whether an edit of before has changed what these costs rest on. Worked out from them, a sum would be wrong. */
+const isWaiting = (costs: Costs): boolean =>
+  costs.summary.cashToCloseAmountCents === null && summaryWithDebts(costs, {}).cashToCloseAmountCents !== null;
+
 /** Ratios wait for the backend; what closing takes follows from the debts alone. */
 function recalculate(store: OptimisticLocalStore, loanId: string, debts: readonly Liability[]): void {
   const costs = store.getAllQueries(api.loanFees.working).filter(({ value }) => value?.loanId === loanId);
   const summary = store
     .getAllQueries(api.loanScenarioPricing.summary)
     .find(({ value }) => value?.loanId === loanId)?.value;
-  // Of these, debts change only what is left out here: their share of the income. Those that wait go on waiting.
-  const { creditModel, creditScore, dscr, ltvPercent, monthlyPayment } = summary ?? {};
-  const kept = { creditModel, creditScore, dscr, ltvPercent, monthlyPayment };
-  const known = Object.entries(kept).filter(([, figure]) => (figure ?? null) !== null);
-  updateLoanCalculationCaches(store, { loanId }, Object.fromEntries(known));
+  // Of the figures, debts change only what is left out here: their share of the income.
+  const { dscr = null, ltvPercent = null, monthlyPayment = null } = summary ?? {};
+  updateLoanCalculationCaches(store, { loanId }, { dscr, ltvPercent, monthlyPayment });
   for (const { args, value } of costs) {
     // Each scenario pays off its own debts.
-    if (!value || value.scenarioId !== debts[0]?.scenarioId || isCostWaiting(value)) continue;
+    if (!value || value.scenarioId !== debts[0]?.scenarioId || isWaiting(value)) continue;
     const { scenario, areDebtsReported } = value.calculation;
     const summary = summaryWithDebts(value, {
       projectedPayoffsAmountCents: projectedPayoffs(debts, { ...scenario, areDebtsReported }),

@@ -4,12 +4,11 @@ import { applySupplementalPricingAnswer } from "@velto/loan/scenarios/pricing-an
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { type LoanProperty, type LoanScenario, patchProperty, patchScenario } from "@/lib/records/loan-file-records";
-import { emptyFigures, knownFigures } from "@/lib/records/known-figures";
 import { patchLoan } from "@/lib/records/patch-loan";
 import type { ScenarioUpdate } from "./scenario-form";
 
-// An edited input shows at once, wherever it stands. What is computed from it waits for the backend: an old figure beside
-// a new amount would be believed, so it is only shown as one of before.
+// An edited input shows at once, wherever it stands. What is computed from it is empty until the backend answers: an old
+// figure beside a new amount would be believed.
 
 type Summary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
 type LoanFailure = FunctionReturnType<typeof api.loanAlerts.get>["failures"][number];
@@ -24,7 +23,7 @@ const isIn = (
   { loanId, scenarioId }: { loanId: string; scenarioId?: string | null | undefined },
 ) => ("loanId" in scope ? loanId === scope.loanId : scenarioId === scope.scenarioId);
 
-const COMPUTED = ["creditModel", "creditScore", "dscr", "dtiPercent", "ltvPercent", "monthlyPayment"] as const;
+const NOT_KNOWN = { dscr: null, dtiPercent: null, ltvPercent: null, monthlyPayment: null };
 
 const withoutPayment = <Loan extends { activeScenario: LoanScenario | null }>(loan: Loan): Loan => ({
   ...loan,
@@ -32,7 +31,7 @@ const withoutPayment = <Loan extends { activeScenario: LoanScenario | null }>(lo
 });
 
 /**
- * Marks figures as being calculated after any edit that they depend on. `patch` is what the edit itself tells of the
+ * Empties figures after any edit that they depend on. `patch` is what the edit itself tells of the
  * summary, as the new note rate.
  */
 export function updateLoanCalculationCaches(
@@ -48,12 +47,12 @@ export function updateLoanCalculationCaches(
       store.setQuery(api.loans.workspace, args, { ...value, loan: withoutPayment(value.loan) });
   for (const { args, value } of store.getAllQueries(api.loanScenarioPricing.summary))
     if (value && isIn(scope, value))
-      store.setQuery(api.loanScenarioPricing.summary, args, emptyFigures(value, COMPUTED, patch));
+      store.setQuery(api.loanScenarioPricing.summary, args, { ...value, ...NOT_KNOWN, ...patch });
   for (const { args, value } of store.getAllQueries(api.loanFees.working))
     if (value && isIn(scope, value))
       store.setQuery(api.loanFees.working, args, {
         ...value,
-        summary: emptyFigures(value.summary, ["cashToCloseAmountCents"]),
+        summary: { ...value.summary, cashToCloseAmountCents: null },
       });
   for (const { args, value } of store.getAllQueries(api.loanAlerts.get))
     if (value && isIn(scope, value))
@@ -73,10 +72,6 @@ export function clearPayments(store: OptimisticLocalStore, scope: CalculationSco
     if (rows) store.setQuery(api.loanScenarios.list, args, rows);
   }
 }
-
-/** Whether an edit of before has changed what these costs rest on. Worked out from them, a sum would be wrong. */
-export const isCostWaiting = ({ summary }: NonNullable<FunctionReturnType<typeof api.loanFees.working>>): boolean =>
-  knownFigures(summary).isWaiting("cashToCloseAmountCents");
 
 /** What an alert suggests was worked out for the amounts of before. */
 const withoutActions = ({ result, ...failure }: LoanFailure): LoanFailure => ({
