@@ -91,3 +91,28 @@ test("refuses other kinds of income", () => {
   expect(runIncomeCalc({ kind: "lottery" })).toMatchObject({ error: { incomeType: "lottery" } });
   expect(runIncomeCalc({})).toMatchObject({ error: { incomeType: "unknown" } });
 });
+
+test("overtime of a job that began in the fall counts after a year, and the reason is told", () => {
+  const lastYear = {
+    kind: "wvoe",
+    year: 2025,
+    base: 17_333,
+    overtime: 2400,
+    bonus: 0,
+    commission: 0,
+    tips: 0,
+  } as const;
+  const overtimeOf = (employerStartDate: string) => {
+    const job: SalaryAndHourlyInput = { ...pay, lastYear, employerStartDate, program: "fha" };
+    return result(job);
+  };
+  const { overtime, messages } = overtimeOf("2025-09-01");
+  expect([overtime, messages.map(({ message }) => message)]).toEqual([
+    0,
+    ["Overtime income cannot be used because the job has lasted less than 12 months."],
+  ]);
+  expect(messages[0]!.calculationSteps).toContain(
+    "Last-year overtime income: $2,400.00 / 12 months = $200.00 per month.",
+  );
+  expect(overtimeOf("2025-07-01").overtime).toBe(200);
+});

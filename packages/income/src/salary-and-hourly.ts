@@ -1,6 +1,6 @@
 import { roundToCent } from "@velto/utils/money";
 import { exceeds, shortfall } from "./qualifying/amounts";
-import { getMonthsPaid } from "./qualifying/income-dates";
+import { getHistoryMonths, getMonthsPaid } from "./qualifying/income-dates";
 import { VARIABLE_TYPES } from "./qualifying/income-types";
 import { money, number } from "./format";
 import { message, withoutRepeats } from "./messages";
@@ -16,7 +16,8 @@ const PAY_PERIODS_PER_YEAR: Record<SalaryAndHourlyInput["payFrequency"], number>
 };
 
 export function calculateSalaryAndHourly(input: SalaryAndHourlyInput): IncomeCalcResult {
-  const { yearToDate, program } = input;
+  const { yearToDate, program, employerStartDate: start } = input;
+  const historyMonths = start === undefined ? undefined : getHistoryMonths(start, input.payPeriodEndDate);
   const monthsElapsed = input.monthsElapsed || monthsElapsedInYear(input.payPeriodEndDate);
   const annualBase = input.payRate * PAY_PERIODS_PER_YEAR[input.payFrequency];
   const base = baseIncome(input, annualBase, monthsElapsed);
@@ -36,7 +37,8 @@ export function calculateSalaryAndHourly(input: SalaryAndHourlyInput): IncomeCal
 
   const amounts: IncomeAmounts = { base: roundToCent(base.amount), overtime: 0, bonus: 0, commission: 0, tips: 0 };
   for (const key of VARIABLE_TYPES) {
-    const variable = calculateVariableIncome({ key, current: yearToDate[key], monthsElapsed, history, program });
+    const current = yearToDate[key];
+    const variable = calculateVariableIncome({ key, current, monthsElapsed, history, historyMonths, program });
     amounts[key] = variable.amount;
     messages.push(...variable.messages);
   }

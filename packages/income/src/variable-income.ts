@@ -12,11 +12,13 @@ interface VariableIncomeInput {
   monthsElapsed: number;
   /** The last calendar years, most recent first. */
   history: IncomeAmounts[];
+  /** For how long the job has paid; missing where that doesn't matter. */
+  historyMonths?: number | undefined;
   program?: IncomeProgram | null;
 }
 
 export function calculateVariableIncome(input: VariableIncomeInput): { amount: number; messages: IncomeMessage[] } {
-  const { key, current, monthsElapsed, history, program } = input;
+  const { key, current, monthsElapsed, history, historyMonths = 12, program } = input;
   if (current === 0) return { amount: 0, messages: [] };
   const label = INCOME_LABELS[key];
   const name = label.toLowerCase();
@@ -27,6 +29,11 @@ export function calculateVariableIncome(input: VariableIncomeInput): { amount: n
     `Current YTD ${name}: ${money(current)} / ${number(monthsElapsed)} months = ${money(ytdMonthly)} per month.`,
     `Last-year ${name}: ${money(lastYear)} / 12 months = ${money(lastYearMonthly)} per month.`,
   ];
+  if (historyMonths < 12) {
+    steps.push(`Qualifying ${name}: $0.00 until the job has lasted 12 months.`);
+    const text = `${label} cannot be used because the job has lasted less than 12 months.`;
+    return { amount: 0, messages: [message("error", text, steps)] };
+  }
   if (lastYear === 0) {
     steps.push(`Qualifying ${name}: $0.00 because last-year support is required.`);
     const text = `${label} cannot be used because last-year support is missing.`;

@@ -1,6 +1,6 @@
 import { runIncomeCalc } from "@velto/income/income-calc";
 import { calculateQualifyingIncome } from "@velto/income/qualifying/calculate-qualifying-income";
-import { getHistoryMonths, getMonthsElapsed } from "@velto/income/qualifying/income-dates";
+import { getMonthsElapsed } from "@velto/income/qualifying/income-dates";
 import { documentedYears, withCurrentYears } from "@velto/income/qualifying/income-years";
 import { type EmploymentIncomeDraft, type PriorIncomeYear, weeklyHoursOf } from "@velto/income/qualifying/income-types";
 import type {
@@ -48,14 +48,13 @@ function historyOf(year: PriorIncomeYear | undefined): HistoricalIncomeInput | n
   return { kind: evidenceType, year: year.year, ...breakdownOf(year) };
 }
 
-/** Told with the months and the history by which the income counts: the loan's figures must be those of this page. */
+/** Told with the months by which the income counts: the loan's figures must be those of this page. */
 export function getEmploymentIncomePreview(
   draft: EmploymentIncomeDraft,
   program: IncomeProgram | undefined,
 ): IncomeCalcOutcome {
   const { payPeriodEndDate, employerStartDate } = draft;
-  const isSupported = getHistoryMonths(employerStartDate, payPeriodEndDate) >= 12;
-  const priorYears = isSupported ? documentedYears(draft.priorYears.toSorted((a, b) => b.year - a.year)) : [];
+  const priorYears = documentedYears(draft.priorYears.toSorted((a, b) => b.year - a.year));
   const [lastYear, twoYearsAgo] = priorYears;
   const { overtime, bonus, commission, tips } = draft.ytd;
   return runIncomeCalc({
