@@ -446,7 +446,15 @@ test.each([
   ["its owner's card, which this closing pays off", "PendingSale", "Revolving", 280_000_00],
   ["the mortgage of a home that they keep, which takes their cash", "Retain", "MortgageLoan", 280_000_00],
   ["the same, also where they sell another one", "Retain", "MortgageLoan", 280_000_00, "PendingSale"],
-])("who buys another home no longer owes %s", async (_, disposition, type, payoffs, other = "Retain") => {
+  [
+    "that of a sold house, in a refinance of their home",
+    "PendingSale",
+    "MortgageLoan",
+    200_000_00,
+    "Retain",
+    "Refinance",
+  ],
+])("who closes no longer owes %s", async (_, disposition, type, payoffs, other = "Retain", purpose = "Purchase") => {
   const { importFile, one } = await company();
   const status = `<OwnedPropertyDispositionStatusType>${other}</OwnedPropertyDispositionStatusType>`;
   const house = `<OWNED_PROPERTY><OWNED_PROPERTY_DETAIL>${status}</OWNED_PROPERTY_DETAIL></OWNED_PROPERTY>`;
@@ -456,8 +464,14 @@ test.each([
     .replace("<LiabilityType>Revolving", `<LiabilityType>${type}`)
     .replace("2140.00", "280000.00")
     .replace("</ASSETS>", `<ASSET>${house}</ASSET>$&`)
+    .replace(">Purchase<", `>${purpose}<`)
     .replace("</RELATIONSHIPS>", `<RELATIONSHIP ${rests}/>$&`);
-  const { identifier: loanKey } = await importFile(mover);
+  // Their own home's mortgage, which the new loan pays off.
+  const owner = mover
+    .replace("PayoffStatusIndicator>false<", "PayoffStatusIndicator>true<")
+    .replace("<LiabilityType>Installment", "<LiabilityType>MortgageLoan")
+    .replace("14397.44", "200000.00");
+  const { identifier: loanKey } = await importFile(purpose === "Refinance" ? owner : mover);
   const caleb = one.as("Caleb");
   const costs = await caleb.query(api.loanFees.working, { loanKey });
   expect(costs!.summary.projectedPayoffsAmountCents).toBe(payoffs);

@@ -75,6 +75,7 @@ interface Payoff {
   balance?: number;
   closesWithLoan?: boolean;
   isHomeKept?: boolean;
+  isHomeSold?: boolean;
 }
 
 export const newLiens = (liabilities: readonly Payoff[]): number =>

@@ -86,17 +86,29 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
   return { homes, assumed };
 }
 
-/** Whoever sells a home to buy another pays its liens from the sale, unless a loan file says that the home stays. */
+/** By its use a house that nobody has any more. */
+export const isSold = ({ usageType }: House): boolean => usageType === "Other";
+
+interface SoldLien extends Pick<Lien, "type" | "closesWithLoan"> {
+  isHomeKept?: boolean;
+  /** It rests on a house that is being sold, and not on the loan's own. */
+  isHomeSold?: boolean;
+}
+
+/**
+ * Whoever sells a home to buy another pays its liens from the sale, unless a loan file says that the home stays. In a
+ * refinance only another house can be sold.
+ */
 export const isPaidBySale = (
-  { type, isHomeKept, closesWithLoan }: Pick<Lien, "type" | "closesWithLoan"> & { isHomeKept?: boolean },
+  { type, isHomeKept, isHomeSold, closesWithLoan }: SoldLien,
   purpose: ScenarioTerms["purpose"],
 ): boolean =>
-  purpose?.kind === "purchase" &&
+  (purpose?.kind === "purchase" || isHomeSold === true) &&
   [...MORTGAGES, ...JUNIOR_LIENS].includes(type) &&
   isHomeKept !== true &&
   closesWithLoan !== true;
 
-type Payoff = Parameters<typeof isPaidBySale>[0] & Pick<Lien, "isBeingPaidOff">;
+type Payoff = SoldLien & Pick<Lien, "isBeingPaidOff">;
 
 /**
  * Whether the borrowers own a house beside the new loan's home from then on, by the liens that rest on it. That a buyer leaves
@@ -104,4 +116,4 @@ type Payoff = Parameters<typeof isPaidBySale>[0] & Pick<Lien, "isBeingPaidOff">;
  * of its mortgage.
  */
 export const isKept = (house: House, liens: readonly Payoff[], { purpose }: Pick<ScenarioTerms, "purpose">): boolean =>
-  house.usageType !== "Other" && !liens.some((lien) => lien.isBeingPaidOff && isPaidBySale(lien, purpose));
+  !isSold(house) && !liens.some((lien) => lien.isBeingPaidOff && isPaidBySale(lien, purpose));

@@ -16,6 +16,7 @@ export interface Debt extends Lien {
   homeId?: string | undefined;
   isExcluded: boolean;
   isHomeKept?: boolean;
+  isHomeSold?: boolean;
 }
 
 export interface House extends AnyHouse {

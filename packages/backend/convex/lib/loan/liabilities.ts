@@ -1,6 +1,6 @@
 import { countedPayment, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { replacedMortgage } from "@velto/loan/debts/replaced-mortgage";
-import { homesUnderLiens, isPaidBySale } from "@velto/loan/houses/homes-under-liens";
+import { homesUnderLiens, isPaidBySale, isSold } from "@velto/loan/houses/homes-under-liens";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 
@@ -13,6 +13,8 @@ export type LiabilityInScenario = Doc<"loanLiabilities"> & {
   homeId: Id<"loanProperties"> | undefined;
   /** It might as well rest on another one: somebody has to say. */
   isHomeAssumed: boolean;
+  /** That house, another one than the loan's own, is being sold. */
+  isHomeSold: boolean;
   /** Paid off, it costs the borrowers no cash. */
   isPaidBySale: boolean;
 };
@@ -67,7 +69,8 @@ export async function liabilitiesIn(
     // goes with any that is sold.
     const beside = row.propertyId ? mortgages.filter((each) => each !== row && homes.get(each) === home) : mortgages;
     const isGoingOn = beside.length > 0 && !beside.some(({ isBeingPaidOff }) => isBeingPaidOff);
-    const lien = isGoingOn ? { ...row, isHomeKept: true } : row;
+    const isHomeSold = home !== undefined && home._id !== subjectPropertyId && isSold(home);
+    const lien = { ...row, isHomeSold, ...(isGoingOn && { isHomeKept: true }) };
     return { ...lien, homeId: home?._id, isHomeAssumed: assumed.has(row), isPaidBySale: isPaidBySale(lien, purpose) };
   });
 }
