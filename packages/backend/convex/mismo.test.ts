@@ -442,6 +442,25 @@ test("a gift that was paid into an account is counted there", async () => {
 });
 
 test.each([
+  ["a renovation", "<RenovationLoanIndicator>true</RenovationLoanIndicator>", "<InterestOnlyIndicator>"],
+  [
+    "a new building",
+    "<CONSTRUCTION><ConstructionImprovementCostsAmount>275000</ConstructionImprovementCostsAmount></CONSTRUCTION>",
+    "<LOAN_IDENTIFIERS>",
+  ],
+])("a loan for %s has neither a share of the value nor a cash to close, and says why", async (_, added, place) => {
+  const { importFile, one } = await company();
+  const { identifier: loanKey, notes } = await importFile(purchase.replace(place, `${added}$&`));
+  const why = "This program doesn't work out renovation and construction loans.";
+  expect(notes).toContain(why);
+  const caleb = one.as("Caleb");
+  const summary = await caleb.query(api.loanScenarioPricing.summary, { loanKey });
+  expect(summary).toMatchObject({ ltvPercent: null, monthlyPayment: expect.any(Number) });
+  const costs = await caleb.query(api.loanFees.working, { loanKey });
+  expect(costs).toMatchObject({ summary: { cashToCloseAmountCents: null }, warnings: [why] });
+});
+
+test.each([
   ["the mortgage of a sold home, which the sale pays", "PendingSale", "MortgageLoan", 0],
   ["its owner's card, which this closing pays off", "PendingSale", "Revolving", 280_000_00],
   ["the mortgage of a home that they keep, which takes their cash", "Retain", "MortgageLoan", 280_000_00],

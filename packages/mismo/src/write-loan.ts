@@ -370,10 +370,12 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
     LOAN_DETAIL: {
       ApplicationReceivedDate: terms.applicationReceivedDate,
       BuydownTemporarySubsidyFundingIndicator: flag(terms.temporaryBuydown),
+      ConstructionLoanIndicator: flag(terms.constructionLoan),
       EscrowIndicator: flag(terms.hasEscrow),
       InitialFixedPeriodEffectiveMonthsCount: number(terms.armFixedPeriodMonths),
       InterestOnlyIndicator: flag(terms.interestOnly),
       PrepaymentPenaltyIndicator: flag(terms.hasPrepaymentPenalty),
+      RenovationLoanIndicator: flag(terms.renovationLoan),
     },
     LOAN_IDENTIFIERS: {
       LOAN_IDENTIFIER: (terms.loanIdentifiers ?? []).map(({ type, value }) => ({

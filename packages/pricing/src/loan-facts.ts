@@ -1,6 +1,7 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { studentPaymentCents } from "@velto/loan/debts/debt-kinds";
 import { withEstimatedTerms } from "@velto/loan/scenarios/estimated-terms";
+import { WORKS_NOT_COUNTED } from "@velto/loan/scenarios/values";
 import type { ScenarioSource, ScenarioTerms } from "@velto/loan/scenarios/types";
 import type { InternalProductAssertions } from "./internal-products";
 import { loanTypeOf, termsWithProduct } from "./loan-type";
@@ -37,6 +38,7 @@ const remembered = <Key, Value>(find: (key: Key) => Value): ((key: Key) => Value
 export function factsByType({ source, own, shelf }: PricingRequest): FactsOfType {
   const known = new Map<string, ReturnType<FactsOfType>>();
   return (product, isChosen) => {
+    if (source.scenario.works) return { fault: WORKS_NOT_COUNTED };
     const { provider, program } = loanTypeOf(product, own.provider);
     // Whoever chooses a product gets a term that it allows. Once it is chosen, the loan's term may be changed to another one.
     const { maturityTermMonths, amortizationTermMonths } = source.scenario;

@@ -75,6 +75,8 @@ export const scenarioFields = {
   hasUsedVaBenefit: v.optional(v.boolean()),
   /** The refinanced loan is one of VA's itself. */
   replacesVaLoan: v.optional(v.boolean()),
+  /** What it pays for beside the home, by its loan file. */
+  works: v.optional(literals("construction", "renovation")),
   rate: v.optional(vRate),
   proposedPropertyUsageType: v.optional(vUsage),
   maturityTermMonths: v.optional(v.number()),

@@ -14,6 +14,8 @@ export interface ScenarioTerms {
   hasUsedVaBenefit?: boolean;
   /** The refinanced loan is one of VA's itself. */
   replacesVaLoan?: boolean;
+  /** Without a cost of the works, nobody knows the value that counts, nor the cash that is due. */
+  works?: "construction" | "renovation";
   rate?: { kind: "fixed" | "adjustable"; noteRatePercent?: number; firstRateChangeMonths?: number };
   proposedPropertyUsageType?: { value: "PrimaryResidence" | "SecondHome" | "Investment" };
   maturityTermMonths?: number;

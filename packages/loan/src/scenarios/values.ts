@@ -7,6 +7,8 @@ const positive = (cents: number | undefined) => (cents !== undefined && cents > 
 /** In percent, cut off after two decimals: 80.002 % needs no insurance. What is left of a division must not matter. */
 const agencyRatio = (share: number) => Math.floor(Number((share * 10_000).toFixed(6))) / 100;
 
+export const WORKS_NOT_COUNTED = "This program doesn't work out renovation and construction loans.";
+
 /** Amounts of a scenario in dollars, and the ratios between them in percent. */
 export function scenarioValues({ scenario, property, ...source }: ScenarioSource) {
   const purchasePrice = positive(scenario.purchasePriceAmountCents ?? property?.purchasePriceAmountCents);
@@ -18,7 +20,7 @@ export function scenarioValues({ scenario, property, ...source }: ScenarioSource
   const loanAmount = positive(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
   const noteAmount = positive(scenario.noteAmountCents ?? scenario.baseLoanAmountCents);
 
-  const value = positive(propertyValue);
+  const value = scenario.works ? undefined : positive(propertyValue);
   const ratio = (subordinate: number | undefined) =>
     loanAmount && value && subordinate !== undefined ? agencyRatio((loanAmount + subordinate) / value) : undefined;
   return {

@@ -404,6 +404,8 @@ function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["l
     qualifyingRatePercent: scenario.qualification?.qualifyingRatePercent,
     temporaryBuydown: buydown ? true : undefined,
     buydown: buydown?.durationMonths ? { durationMonths: buydown.durationMonths } : undefined,
+    constructionLoan: scenario.works === "construction" || undefined,
+    renovationLoan: scenario.works === "renovation" || undefined,
     hasPrepaymentPenalty: scenario.prepayment?.kind === "stepDown" ? true : undefined,
     hasEscrow: scenario.escrowElection && scenario.escrowElection !== "none",
     discountPointsTotalAmount: centsToDollars(points || undefined),

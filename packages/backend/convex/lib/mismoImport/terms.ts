@@ -58,6 +58,13 @@ function importedBuydown({ buydown, temporaryBuydown = buydown !== undefined }: 
   };
 }
 
+export const worksOf = ({ constructionLoan, construction, renovationLoan }: Terms) =>
+  (constructionLoan ?? construction !== undefined)
+    ? ("construction" as const)
+    : renovationLoan
+      ? ("renovation" as const)
+      : undefined;
+
 export function importedScenario(file: Mismo34Loan): NewScenario {
   const { loanSetup } = file;
   const { programProvider, refiOrPurchase, occupancy, amortizationType } = loanSetup;
@@ -66,6 +73,7 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
   const noteRatePercent = percent(loanSetup.interestRate);
   const qualifyingRatePercent = percent(loanSetup.qualifyingRatePercent);
   const credits = creditsOf(file);
+  const works = worksOf(loanSetup);
   const scenario: NewScenario = present({
     ...importedBuydown(loanSetup),
     // A refinance that doesn't say whether it pays out cash is one all the same.
@@ -80,7 +88,9 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
     purchasePriceAmountCents: worth(loanSetup.purchasePrice),
     sellerCreditAmountCents: credits.sellerCreditAmountCents,
     otherCreditsAmountCents: credits.otherCreditsAmountCents,
-    mortgageInsuranceMonthlyAmountCents: monthlyCost(loanSetup, "MIPremium"),
+    works,
+    // Nobody could estimate one without a value.
+    mortgageInsuranceMonthlyAmountCents: monthlyCost(loanSetup, "MIPremium") ?? (works && 0),
     rate: {
       kind: amortizationType === "AdjustableRate" ? ("adjustable" as const) : ("fixed" as const),
       noteRatePercent,

@@ -1,5 +1,6 @@
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { centsToDollars, dollarText } from "@velto/utils/money";
+import { WORKS_NOT_COUNTED } from "@velto/loan/scenarios/values";
 import { splitTitle } from "@velto/utils/title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -14,7 +15,8 @@ export function leftOut(file: Mismo34Loan): string[] {
   const { borrowers, loanSetup, subjectProperty } = file;
   const { construction, governmentLoan, urla, affordableLending } = loanSetup;
   const jobs = borrowers.flatMap(({ employers }) => employers);
-  const works = (urla?.alterationsImprovementsAndRepairsAmount ?? 0) + (urla?.refinanceImprovementCostsAmount ?? 0);
+  const repairs = (urla?.alterationsImprovementsAndRepairsAmount ?? 0) + (urla?.refinanceImprovementCostsAmount ?? 0);
+  const works = Math.max(repairs, construction?.improvementCostsAmount ?? 0);
   const seller = (creditsOf(file).sellerCreditAmountCents ?? 0) / 100;
   const listed = sum(subjectProperty?.salesConcessionAmounts ?? []);
   const concessions = Math.max(listed, subjectProperty?.totalSalesConcessionAmount ?? 0);
@@ -29,8 +31,6 @@ export function leftOut(file: Mismo34Loan): string[] {
     ...unknownAdjustments(file).map(([type, amount]): [string, number] => [splitTitle(type).toLowerCase(), amount]),
   ];
   const facts: [name: string, isStated: boolean | undefined][] = [
-    ["construction loan", loanSetup.constructionLoan ?? construction !== undefined],
-    ["renovation loan", loanSetup.renovationLoan],
     ["negative amortization", loanSetup.negativeAmortization],
     ["prepayment penalty", loanSetup.hasPrepaymentPenalty && !readOwnTerms(loanSetup)],
     ["affordable lending program", affordableLending?.communityLendingProductType !== undefined],
@@ -71,12 +71,17 @@ export async function differences(ctx: QueryCtx, loanId: Id<"newLoans">, file: M
     ],
     ["Monthly debts", loanSetup.statedMonthlyDebtsAmount, centsToDollars(source.monthlyLiabilityAmountCents)],
     ["Closing costs with prepaid items", isOpen ? 0 : costs, working.borrowerPayableBeforeCreditCents / 100],
-    ["Cash from borrower", isOpen ? 0 : fromBorrower, cash === null ? undefined : cash / 100 - paidBefore(file)],
+    [
+      "Cash from borrower",
+      isOpen || scenario.works ? 0 : fromBorrower,
+      cash === null ? undefined : cash / 100 - paidBefore(file),
+    ],
   ];
-  return figures.flatMap(([name, stated, own]) => {
+  const told = figures.flatMap(([name, stated, own]) => {
     if (!stated || (own !== undefined && Math.abs(stated - own) < 1)) return [];
     return `${name}: ${dollarText(stated)} in the file, ${own === undefined ? "not known yet" : dollarText(own)} here.`;
   });
+  return scenario.works ? [WORKS_NOT_COUNTED, ...told] : told;
 }
 
 const sum = (amounts: readonly (number | undefined)[]) =>

@@ -1,6 +1,7 @@
 import { closingEstimates, estimatedCharges, type OriginationFee } from "@velto/loan/fees/estimates";
 import { loanFeeInputsKey, quotedAt } from "@velto/loan/fees/inputs-key";
 import { resolveLoanFees } from "@velto/loan/fees/resolve";
+import { WORKS_NOT_COUNTED } from "@velto/loan/scenarios/values";
 import { housingChargesOf } from "@velto/loan/fees/tax-bills";
 import {
   type ClosingCostAmounts,
@@ -46,6 +47,7 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
   const amounts = closingEstimates(terms);
   const derived = estimatedCharges(amounts, originationFees);
   const warnings = "fault" in resolved ? [resolved.fault] : [];
+  if (scenario.works) warnings.push(WORKS_NOT_COUNTED);
   if (terms.noteRatePercent === undefined) warnings.push("Choose an interest rate to calculate prepaid interest.");
   const housingCharges = housing
     ? housingChargesOf(scenario, housing, loan.housingCosts, loan, at)
