@@ -1,4 +1,5 @@
 import { toastManager } from "@velto/ui/components/toast";
+import { newerValueCameAt } from "@velto/ui/lib/newer-value";
 import { sameValue } from "@velto/utils/same-value";
 import { convex } from "./backend-client";
 import { BackendError, isRefusal } from "./readable-error";
@@ -18,17 +19,24 @@ const isPlain = (value: unknown): value is Record<string, unknown> =>
 const changedFields = (args: object): Record<string, unknown> =>
   Object.assign({}, args, ...Object.values(args).filter(isPlain)) as Record<string, unknown>;
 
-/** Remembers the fields that an edit changes as the record shows them now. */
+/** What follows from an own edit comes so soon after it. */
+const OWN_EFFECTS = 5000;
+let editedAt = -Infinity;
+
+/** A colleague's value that came while somebody typed is newer than what is typed. */
+const isOvertaken = () => (newerValueCameAt() ?? -Infinity) > editedAt + OWN_EFFECTS;
+
+/** Remembers the fields that an edit changes as the record shows them now, or as nothing where the writer saw older ones. */
 export function baseValuesOf(record: object | null | undefined, args: object): BaseValues | undefined {
   if (!record) return undefined;
-  const shown = record as Record<string, unknown>;
+  const shown = (isOvertaken() ? {} : record) as Record<string, unknown>;
   // An empty field was seen too, and a missing member wouldn't arrive.
   return baseOf(Object.fromEntries(Object.keys(changedFields(args)).map((name) => [name, shown[name] ?? null])));
 }
 
 const baseOf = (fields: BaseValues["fields"]): BaseValues => ({
   fields,
-  at: Date.now(),
+  at: isOvertaken() ? 0 : Date.now(),
   connection: convex.connectionState().connectionCount,
 });
 
@@ -63,7 +71,7 @@ export async function sendEdit<Args extends object, Result>(
   if (!base) return send(args);
   const { fields } = base;
   try {
-    return await send({ ...args, seen: { fields } });
+    return await send({ ...args, seen: { fields } }).finally(() => (editedAt = Date.now()));
   } catch (error) {
     if (!isNewer(error)) {
       if (isRefusal(error)) keepRefused(args, fields);

@@ -10,6 +10,7 @@ import {
   useState,
 } from "react";
 import { arrangeTyped } from "../lib/arrange-typed";
+import { storeAfter } from "../lib/newer-value";
 import { storingField, tellUntaken } from "../lib/tell-untaken";
 import { useWrittenText } from "./use-written-text";
 
@@ -63,6 +64,8 @@ type Draft<Value> = {
   isByKeys?: boolean;
   /** Whether the edit still goes on. */
   isOpen: boolean;
+  /** When the page took another value meanwhile. */
+  newerAt?: number;
   refusal?: string;
 };
 
@@ -87,6 +90,12 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   useLayoutEffect(() => {
     latest.current = draft;
   }, [draft]);
+  const noteNewer = useEffectEvent(() => {
+    const known = latest.current;
+    if (known?.isOpen && !onValueChange && !Object.is(value, known.start))
+      latest.current = { ...known, newerAt: Date.now() };
+  });
+  useLayoutEffect(() => noteNewer(), [value]);
   const currentOf = (known: Draft<Value> | undefined) => (known ? known.told : value);
   // Once the edit is over, a change of the unit shows at once.
   const textOf = (known: Draft<Value> | undefined) => (known?.isOpen ? known.text : format(currentOf(known)));
@@ -113,6 +122,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
       reading,
       isByKeys,
       isOpen: true,
+      newerAt: known?.isOpen ? known.newerAt : undefined,
       refusal: reading.refusal !== undefined && !reading.isUnfinished ? reading.refusal : undefined,
     });
   };
@@ -146,7 +156,10 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     };
     write(committed.text);
     change(committed);
-    void follow(committed, onValueCommitted?.(settled));
+    void follow(
+      committed,
+      storeAfter(known.newerAt, () => onValueCommitted?.(settled)),
+    );
   };
 
   /** Once stored, what the page holds is the newer value, also when somebody brings the old one back. */
