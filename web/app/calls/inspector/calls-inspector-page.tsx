@@ -56,7 +56,7 @@ function CallsInspector() {
           </div>
         )}
         {recordingUrl && (
-          <Audio key={recordingUrl} preload="none" src={recordingUrl} aria-label="Call Recording">
+          <Audio key={recordingUrl} src={recordingUrl} aria-label="Call Recording">
             <track kind="captions" />
           </Audio>
         )}

@@ -105,7 +105,11 @@ test("calls back once a telephone is there, and counts as unread until somebody 
 test("asks for a fresh address when a recording can't be played", async () => {
   vi.spyOn(crypto, "randomUUID").mockReturnValueOnce("1-1-1-1-1").mockReturnValueOnce("2-2-2-2-2");
   answer(getPlaybackUrl, { notificationId: "v", requestId: "1-1-1-1-1" }, null);
-  answer(getPlaybackUrl, { notificationId: "v", requestId: "2-2-2-2-2" }, { url: "data:audio/wav;base64,AAAA" });
+  answer(
+    getPlaybackUrl,
+    { notificationId: "v", requestId: "2-2-2-2-2" },
+    { url: "data:audio/wav;base64,UklGRigAAABXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YQQAAACAgICA" },
+  );
   await open([row("v", phone("voicemail"))]);
   await expect.element(page.getByText("Recording Unavailable")).toBeVisible();
   await page.getByRole("button", { name: "Try Again" }).click();

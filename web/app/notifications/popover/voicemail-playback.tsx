@@ -43,14 +43,7 @@ function Playback({
     );
   if (!url) return <div className="flex h-8 items-center text-xs text-muted-foreground">Loading Recording…</div>;
   return (
-    <Audio
-      hideDropdown
-      preload="none"
-      aria-label="Voicemail recording"
-      src={url}
-      onError={() => setHasFailed(true)}
-      onEnded={onEnded}
-    >
+    <Audio hideDropdown aria-label="Voicemail recording" src={url} onError={() => setHasFailed(true)} onEnded={onEnded}>
       <track kind="captions" />
     </Audio>
   );
