@@ -5,19 +5,23 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { firstTeam } from "./lib/organization/teams";
 import { LPA_CASES } from "./lib/loan/lpaCases";
+import { isPlayed } from "./partners/choosePartner";
+
+/** No invented borrower comes among real ones. */
+const testCases = () => (isPlayed("UNDERWRITING") ? LPA_CASES : []);
 
 export const listCases = memberQuery({
   right: "staff",
   otherwise: [],
   args: {},
-  handler: async () => LPA_CASES.map(({ key, label }) => ({ key, label })),
+  handler: async () => testCases().map(({ key, label }) => ({ key, label })),
 });
 
 export const create = memberMutation({
   right: "staff",
   args: { caseKey: v.string() },
   handler: async (ctx, { caseKey }) => {
-    const testCase = LPA_CASES.find(({ key }) => key === caseKey) ?? fail("This test case no longer exists.");
+    const testCase = testCases().find(({ key }) => key === caseKey) ?? fail("This test case no longer exists.");
     const { person, property, purpose, value, loan, rate } = testCase;
     const isPurchase = purpose.kind === "purchase";
     const { identifier } = await createLoan(ctx, {

@@ -22,6 +22,9 @@ const SETTINGS = [
   "UNIPILE",
 ] as const;
 
+/** Whether a stand-in answers for it. */
+export const isPlayed = (name: (typeof SETTINGS)[number]): boolean => isSandbox() && !process.env[`${name}_ADDRESS`];
+
 /** Whether any real partner is connected. */
 export const hasPartner = (): boolean => SETTINGS.some((name) => process.env[`${name}_ADDRESS`]);
 

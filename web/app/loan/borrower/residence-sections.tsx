@@ -105,7 +105,10 @@ interface HousingFieldsProps {
 
 /** How somebody lives there, and for how long. */
 function HousingFields({ residence, onChange }: HousingFieldsProps) {
-  const { residencyBasisType, reportedDurationMonths: months, monthlyRentAmountCents } = residence;
+  const { reportedDurationMonths: months, monthlyRentAmountCents } = residence;
+  /** Until it is stored. The rent comes with it at once, so that the next Tab leads there. */
+  const [chosen, setChosen] = useState<Residence["residencyBasisType"]>();
+  const residencyBasisType = chosen ?? residence.residencyBasisType;
   const [years, rest] = months === undefined ? [null, null] : [Math.floor(months / 12), months % 12];
   const spend = (reportedDurationMonths: number) => onChange({ reportedDurationMonths });
   const whole = { min: 0, noMargin: true, className: "flex flex-col gap-2", format: { maximumFractionDigits: 0 } };
@@ -117,7 +120,9 @@ function HousingFields({ residence, onChange }: HousingFieldsProps) {
           <Listbox
             value={residencyBasisType && residencyBasisType in HOUSING ? residencyBasisType : null}
             onValueChange={(basis) => {
-              if (basis) void onChange({ residencyBasisType: basis });
+              if (!basis) return;
+              setChosen(basis);
+              void onChange({ residencyBasisType: basis }).then(() => setChosen(undefined));
             }}
           >
             {Object.entries(HOUSING).map(([value, label]) => (

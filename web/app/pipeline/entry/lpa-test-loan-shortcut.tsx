@@ -7,7 +7,7 @@ import { openCreateLpaTestLoan } from "@/app/pipeline/test-loans/open-create-lpa
 export function LpaTestLoanShortcut() {
   const cases = useFastQuery(api.lpaDemoLoans.listCases);
   const open = () => openCreateLpaTestLoan({ cases });
-  const options = { scope: "window", enabled: cases.length > 0 } as const;
+  const options = { enabled: cases.length > 0 };
   useKey("Meta+K", open, options);
   useKey("Control+K", open, options);
   return null;

@@ -31,6 +31,8 @@ test("a rule is saved as its fields show it, and asked back while one of them is
   await description().fill("add 1/4 point when fico is 700 or below");
   await expect.element(page.getByRole("textbox", { name: "Amount" })).toHaveValue("0.250");
   await userEvent.type(description(), "{Enter}");
+  expect(onSave).not.toHaveBeenCalled();
+  await create();
   expect(onSave).toHaveBeenCalledWith({
     title: "add 1/4 point when fico is 700 or below",
     enabled: true,

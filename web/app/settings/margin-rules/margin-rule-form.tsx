@@ -98,7 +98,7 @@ export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
 
   const submit = async () => {
     if (saving) return;
-    const title = initialRule?.title ?? text.trim();
+    const title = initialRule?.title ?? text.trim().replace(/\s+/g, " ");
     const conditions = rows.flatMap(({ draft }) => parseConditionDraft(draft) ?? []);
     const amount = action.amount.trim() === "" ? Number.NaN : Number(action.amount);
     const isOpen = title === "" || conditions.length < rows.length || Object.values(loading).includes(true);
@@ -143,11 +143,6 @@ export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
                 placeholder={"Start typing to describe your rule…\n\ne.g. add a point when loan amount is over 200k"}
                 value={text}
                 onChange={(event) => describe(event.currentTarget.value)}
-                onKeyDown={(event) => {
-                  if (event.key !== "Enter" || event.shiftKey || event.nativeEvent.isComposing) return;
-                  event.preventDefault();
-                  event.currentTarget.form?.requestSubmit();
-                }}
               />
             </Field>
           )}

@@ -10,5 +10,5 @@ export function PreApprovalLetterPageClient() {
   const square = useFastQuery(api.marketingSettings.getSquareLogoUrl);
   const wordmark = useFastQuery(api.marketingSettings.getTextLogoUrl);
   const defaults = getOrganizationLetterDefaults(organization, marketing, { square, wordmark });
-  return <LetterDesigner organizationId={organization._id} {...defaults} />;
+  return <LetterDesigner {...defaults} />;
 }

@@ -113,16 +113,12 @@ const IMPLICIT_AMOUNT = new RegExp(
   "i",
 );
 
-/** Nobody changes a loan's price by a few dollars, nor by ten points. */
-const FEWEST_DOLLARS = 10;
-
 function amountCandidates(text: string): AmountCandidate[] {
   if (!POINTS.test(text) && !DOLLARS.test(text)) {
     const [whole, quantity] = IMPLICIT_AMOUNT.exec(text) ?? [];
     const amount = quantity === undefined ? null : parseLoanConditionNumber(quantity);
     if (!whole || quantity === undefined || amount === null || amount < 0) return [];
-    const unit = amount < FEWEST_DOLLARS ? "points" : "dollars";
-    return [{ id: `amount_${text.length - quantity.length}`, text: quantity, amount, unit }];
+    return [{ id: `amount_${text.length - quantity.length}`, text: quantity, amount, unit: "dollars" }];
   }
   return [...text.matchAll(AMOUNT)].flatMap((found) => {
     const { dollars, quantity, unit = "dollars" } = found.groups!;

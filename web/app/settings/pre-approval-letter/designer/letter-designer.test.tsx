@@ -40,14 +40,14 @@ function pressMouse(element: Element) {
     element.dispatchEvent(new PointerEvent(name, options as PointerEventInit));
 }
 
-async function openDesigner(organizationId: string = crypto.randomUUID(), title = "You're one step closer to home.") {
+async function openDesigner() {
   const { branding, values } = getOrganizationLetterDefaults({ name: "Oak" }, null, {});
   const screen = await render(
     <div style={{ display: "flex", width: 1280, height: 780 }}>
-      <LetterDesigner organizationId={organizationId} branding={branding} values={values} />
+      <LetterDesigner branding={branding} values={values} />
     </div>,
   );
-  await vi.waitFor(() => expect(text("title:body")).toBe(title));
+  await vi.waitFor(() => expect(text("title:body")).toBe("You're one step closer to home."));
   await sheet().fonts.ready;
   return screen;
 }
@@ -59,13 +59,13 @@ async function edit(id: string) {
   await expect.poll(() => sheet().activeElement?.getAttribute("role")).toBe("textbox");
 }
 
-test("a letter is there again for whoever has looked something up elsewhere", async () => {
-  const screen = await openDesigner("oak");
+test("the next borrower's letter begins with no word of the last one", async () => {
+  const screen = await openDesigner();
   await edit("title:body");
   type("Now! ");
   await expect.poll(() => text("title:body")).toBe("Now! You're one step closer to home.");
   await screen.unmount();
-  await openDesigner("oak", "Now! You're one step closer to home.");
+  await openDesigner();
 });
 
 test("typing is one step of the letter's history, and its keys leave the blocks alone", async () => {
