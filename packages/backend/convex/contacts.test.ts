@@ -91,7 +91,7 @@ test("a colleague's borrower is nobody until they write or call by themselves, a
   );
   expect(met).toEqual([["Ada Thornquist"], []]);
 
-  await backend.run((ctx) => addRefusals(ctx, { orgId: company.orgId, way: ADA, what: ["texts"], words: "No" }));
+  await backend.run((ctx) => addRefusals(ctx, { orgId: company.orgId, ways: [ADA], what: ["texts"], words: "No" }));
   const several = caleb.mutation(api.sms.create, { recipients: [ADA, "+16145550177"] });
   await expect(several).rejects.toThrow("(804) 555-0101 has opted out");
 });
@@ -122,7 +122,9 @@ test("whoever names a borrower's number in a lead stands in for nobody, and refu
   expect(await nora.query(api.contacts.search, { query: "Thornquist" })).toMatchObject([{ _id: ada.contactId }]);
 
   const refuseAt = (way: string) =>
-    backend.run((ctx) => addRefusals(ctx, { orgId: company.orgId, way, what: ["texts"], words: "No more texts" }));
+    backend.run((ctx) =>
+      addRefusals(ctx, { orgId: company.orgId, ways: [way], what: ["texts"], words: "No more texts" }),
+    );
   const text = () => nora.mutation(api.sms.create, { recipients: [ADA] });
   await refuseAt("zed@stranger.example");
   await text();
@@ -221,6 +223,9 @@ test("what was corrected since a lead's form is a draft for the officer, until s
   await backend.mutation(internal.telephony.participantChanged, answer);
   const end = { voiceCallId, terminalStatus: "completed" as const, at: at + 120_000 };
   await backend.mutation(internal.telephony.callEnded, end);
+  await backend.run(async ({ db }) => {
+    for (const { _id } of await db.query("tasks").collect()) await db.patch(_id, { status: "completed" });
+  });
   expect((await textsOf("2")).texts).toEqual(["John", "John", "$450,000"]);
 });
 

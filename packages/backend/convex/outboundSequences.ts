@@ -17,6 +17,7 @@ import { unlicensedOfficer } from "./lib/organization/licenses";
 import { enrollLoan } from "./lib/sequences/enroll";
 import { setTakesNewLeads, takesNewLeads } from "./lib/sequences/leadSequences";
 import { resume } from "./lib/sequences/resume";
+import { waitsForReply } from "./lib/sequences/sentByRun";
 import { engagementTables, vEngagementRuleFields } from "./schema/engagement";
 
 /** Newest first. */
@@ -169,15 +170,12 @@ export const listRunsForLoan = memberQuery({
       .withIndex("by_loanId_status", (q) => q.eq("loanId", loan._id))
       .order("desc")
       .paginate(inTime(paginationOpts));
-    const page = result.page.map(({ _id, sequenceName, status, paused, resumable, startedAt }) => ({
-      runId: _id,
-      sequenceName,
-      status,
-      paused,
-      resumable,
-      startedAt,
-    }));
-    return { ...result, page };
+    const page = result.page.map(async (run) => {
+      const { _id: runId, sequenceName, status, paused, resumable, startedAt } = run;
+      const told = { runId, sequenceName, status, paused, resumable, startedAt };
+      return { ...told, waitsForReply: !paused && (await waitsForReply(ctx, run, loan)) };
+    });
+    return { ...result, page: await Promise.all(page) };
   },
 });
 

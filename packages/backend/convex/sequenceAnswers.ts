@@ -108,7 +108,7 @@ async function hasAnswered(
 /** Nobody writes more while the agent does. */
 const LOOKED_THROUGH = 20;
 
-async function settleAnswer(ctx: MutationCtx, run: Run, { text, isSettled, draft }: Written): Promise<void> {
+async function settleAnswer(ctx: MutationCtx, run: Run, { text, isSettled, draft }: Written): Promise<unknown> {
   const loan = await ctx.db.get(run.loanId);
   if (!loan || !run.toAnswer) return;
   await ctx.db.patch(run._id, { toAnswer: undefined });

@@ -604,9 +604,9 @@ test("who answers the last message of a sequence is heard, and goes on in the sa
   const [task, ...others] = await tasksAfter("Yes, please!");
   expect(others).toEqual([]);
   expect(await tasksAfter("After four.")).toEqual([{ _id: task!._id, lastMessagePreview: "After four." }]);
-  // Once somebody has taken care of it, the two of them talk in the inbox.
+  // Nobody has understood what they say next.
   await nora.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true });
-  expect(await tasksAfter("Thank you")).toEqual([]);
+  expect(await tasksAfter("Thank you")).toMatchObject([{ lastMessagePreview: "Thank you" }]);
 });
 
 test("somebody with two loans gets a sequence once, and ends it from any of their numbers", async () => {
@@ -734,7 +734,7 @@ test("who answers the officer's own text doesn't answer the sequence before it",
   await settle();
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Sure", externalId: "1" });
   const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
-  expect(tasks.page).toEqual([]);
+  expect(tasks.page).toMatchObject([{ lastMessagePreview: "Sure", sequenceName: "" }]);
 });
 
 test("the agent answers a borrower once, then the officer is asked", async () => {
@@ -1041,17 +1041,23 @@ test.each([
   expect(await run(runId)).toMatchObject({ status: "running" });
 });
 
-test("a waiting sequence asks the officer once for each message that is answered", async () => {
-  const { backend, nora, enroll, settle, pass } = await open([
+test("a waiting sequence asks the officer once for each message that has an everyday answer", async () => {
+  const { backend, company, nora, enroll, settle, pass } = await open([
     text("silence 1", after(0, "minutes")),
     text("silence 2", after(1, "hours")),
     text("silence 3", after(1, "hours")),
   ]);
+  await letAgentAnswer(backend, company.orgId);
+  await backend.run(async ({ db }) => {
+    const { _id } = (await db.query("automationSettings").first())!;
+    await db.patch(_id, { sequenceReplyHandlingEnabled: false });
+  });
   const runId = await enroll();
   await settle();
   const tasksAfter = async (body: string) => {
     vi.setSystemTime(Date.now() + MINUTE);
     await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body, externalId: body });
+    await findHarmless(backend);
     const tasks = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
     return tasks.page.map(({ _id }) => _id);
   };

@@ -197,8 +197,8 @@ async function keepOptOut(ctx: MutationCtx, { conversationId }: Doc<"smsMessages
   const [conversation, recipient] = await Promise.all([ctx.db.get(conversationId), ctx.db.get(id)]);
   if (!conversation || !recipient) return;
   const { orgId, loanId } = conversation;
-  const wish = { orgId, loanId, what: ["automatic", "texts"], words: "STOP", isBlocked: true } as const;
-  await stop(ctx, [recipient.phoneNumber], wish);
+  const what = ["automatic", "texts"] as const;
+  await stop(ctx, { orgId, ways: [recipient.phoneNumber], loanId, what, words: "STOP", isBlocked: true });
 }
 
 const TOO_BUSY = "The telephone company was too busy to take the message.";

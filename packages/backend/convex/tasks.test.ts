@@ -35,7 +35,7 @@ async function open({ words, ...person }: Borrower = {}, run: { finishedAt?: num
     const assignment = { type: "personal" as const, membershipId: members.Nora! };
     const ready = { enabled: true, smsReady: true, voiceReady: true, numberType: "local" as const };
     await ctx.db.insert("telephonyNumbers", { orgId, number: NORA, assignment, ...ready });
-    if (words) await addRefusals(ctx, { orgId, way: "+18045550101", what: ["texts"], words });
+    if (words) await addRefusals(ctx, { orgId, ways: ["+18045550101"], what: ["texts"], words });
     const sequenceId = await ctx.db.insert("outboundSequences", { orgId, name: "Nudge", updatedAt: NOW });
     return ctx.db.insert("sequenceRuns", {
       orgId,

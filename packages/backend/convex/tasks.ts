@@ -9,8 +9,9 @@ import { insertOutboundCall } from "./lib/calls/outbound";
 import { fail } from "./lib/errors";
 import { shortFileUrl } from "./lib/files/files";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
-import { loanByKey } from "./lib/loan/loanAccess";
+import { canOpenLoan, loanByKey } from "./lib/loan/loanAccess";
 import { peopleOf, whoHas } from "./lib/loan/loanPeople";
+import { loanLabel, runningRunsOf } from "./lib/loan/sequenceRuns";
 import { sendLetter } from "./lib/messages/sendLetter";
 import { readByAnswering, sendText } from "./lib/messages/sendText";
 import { whoSeesTo } from "./lib/organization/takeOver";
@@ -78,6 +79,20 @@ export const get = memberQuery({
   handler: async (ctx, { taskId }) => {
     const task = await findTask(ctx, taskId);
     return task && taskRecord(ctx, task);
+  },
+});
+
+/** The sequences that wait for somebody to decide, now that the borrower has answered. */
+export const waitingRuns = memberQuery({
+  right: "staff",
+  otherwise: [],
+  args: { taskId: v.string() },
+  handler: async (ctx, { taskId }) => {
+    const task = await findTask(ctx, taskId);
+    const loan = task?.loanId && (await ctx.db.get(task.loanId));
+    if (!loan || !canOpenLoan(ctx.caller, loan)) return [];
+    const waiting = (await runningRunsOf(ctx, loan._id)).filter(({ paused, resumable }) => paused && resumable);
+    return waiting.map(({ _id: runId, sequenceName }) => ({ runId, sequenceName, loanLabel: loanLabel(loan) }));
   },
 });
 

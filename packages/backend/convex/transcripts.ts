@@ -124,8 +124,8 @@ async function tellOfWords(ctx: MutationCtx, call: Doc<"phoneCalls">, transcript
     if (payload.kind !== "voicemail" || payload.callId !== call._id) continue;
     await ctx.db.patch(_id, { payload: { ...payload, transcription } });
   }
-  await tellTaskOfWords(ctx, call, transcription);
+  const taskId = await tellTaskOfWords(ctx, call, transcription);
   const { orgId, from, membershipId: toId, loanId } = call;
   const loan = loanId && (await ctx.db.get(loanId));
-  await handleReply(ctx, { orgId, from, toId, medium: "call", text: transcription, loan });
+  await handleReply(ctx, { orgId, from, toId, medium: "call", text: transcription, loan, taskId });
 }

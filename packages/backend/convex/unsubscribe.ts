@@ -7,7 +7,6 @@ import { sameSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { unsubscribeSignature } from "./lib/messages/unsubscribeAddress";
 import { plainPage } from "./lib/plainPage";
-import { wayOf } from "./lib/loan/loanPeople";
 
 // The way out of a sequence's letters that needs no reply. Mail services go it by themselves, with one request and without
 // a question; people who follow the address are asked first, since some programs open every address in a letter.
@@ -38,7 +37,7 @@ export const take = internalMutation({
     const { orgId, addresses, loanId } = asked;
     // It means what the word means in a reply.
     const wish = { what: ["automatic", "letters"], words: "Unsubscribe", loanId } as const;
-    for (const address of addresses) await stop(ctx, [wayOf(address)], { orgId, ...wish });
+    await stop(ctx, { orgId, ways: addresses, ...wish });
   },
 });
 

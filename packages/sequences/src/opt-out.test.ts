@@ -15,9 +15,21 @@ test.each([
     "revoke",
     "opt-out",
     "Opt out.",
+    "Unsubscribe\n\nSent from my iPhone",
+    "unsubscribe\r\n\r\n--\r\nAda Thornquist\r\n(804) 555-0101 | ada@example.com",
   ],
   ["start", "START", "unstop", " Start! "],
-  [undefined, "Stop by at 5", "Please cancel", "The end of the month works", "I'd like to start", "constructor", ""],
+  [
+    undefined,
+    "Stop by at 5",
+    "Stop\nby at 5",
+    "Cancel\n\nWhen do we close?",
+    "Please cancel",
+    "The end of the month works",
+    "I'd like to start",
+    "constructor",
+    "",
+  ],
 ])("%s is said by a whole message alone", (word, ...texts) => {
   expect(texts.filter((text) => wordIn(text!) !== word)).toEqual([]);
 });

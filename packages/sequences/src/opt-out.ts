@@ -4,9 +4,21 @@
 const STOP_WORDS = new Set(["stop", "stopall", "unsubscribe", "cancel", "end", "quit", "revoke", "optout"]);
 const START_WORDS = new Set(["start", "unstop"]);
 
-/** A message that is nothing but one of these words, however it is written. */
+const lettersOf = (text: string) => text.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, "");
+
+/** Telephone companies obey it as well, and then take no more texts of ours. */
+export const isStopWord = (text: string): boolean => STOP_WORDS.has(lettersOf(text));
+
+const MAIL_PROGRAM = /^(?:sent (?:from|with|via)|get \w+ for) /i;
+/** Names, numbers and addresses. */
+const isOfSignature = (word: string) => word.includes("@") || /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N}|$)/u.test(word);
+const isSignature = (line: string): boolean =>
+  MAIL_PROGRAM.test(line) || (!/[?!]/.test(line) && line.split(/\s+/).every(isOfSignature));
+
+/** A message that is nothing but one of these words, however it is written, perhaps with a signature below. */
 export function wordIn(text: string): "stop" | "start" | undefined {
-  const word = text.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, "");
+  const [first = "", ...others] = text.split("\n").flatMap((line) => line.trim() || []);
+  const word = lettersOf(others.every(isSignature) ? first : text);
   if (STOP_WORDS.has(word)) return "stop";
   return START_WORDS.has(word) ? "start" : undefined;
 }

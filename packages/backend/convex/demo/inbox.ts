@@ -120,7 +120,7 @@ const TALKS: readonly DemoTalk[] = [
       const { orgId } = (await ctx.db.get(_id))!;
       const what = ["automatic", "texts"] as const;
       for (const { phoneNumber: way } of (await participantsOf(ctx, _id)).filter(isRecipient))
-        await addRefusals(ctx, { orgId, way, what, words: "STOP", isBlocked: true });
+        await addRefusals(ctx, { orgId, ways: [way], what, words: "STOP", isBlocked: true });
     },
   },
   { loanKey: "LAK-003", lines: BEGINNING, ago: 20 * DAY, finish: archive },

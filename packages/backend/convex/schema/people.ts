@@ -131,7 +131,10 @@ export const peopleTables = {
     isBlocked: v.optional(v.literal(true)),
   }).index("by_orgId_way", ["orgId", "way"]),
 
-  /** What people have said and nobody has understood yet. Until then nothing leaves to them by itself. */
+  /**
+   * What people have said and nobody has understood yet. Until then nothing leaves to them by itself; where a member has to
+   * say what it means, nothing on the way by which they said it.
+   */
   unreadReplies: defineTable({
     orgId: vOrgId,
     from: v.string(),
@@ -147,10 +150,15 @@ export const peopleTables = {
     beforeId: v.optional(v.union(v.id("smsMessages"), v.id("emailMessages"))),
     /** Of a letter that is for this member alone: only what it refuses counts. */
     isPrivate: v.optional(v.literal(true)),
-    /** Whoever reads it hasn't answered by then. */
-    dueAt: v.number(),
+    /** What we had written to them by then, for whoever reads it late. */
+    said: v.optional(v.array(v.string())),
+    /** The member's. It may be reopened. */
+    taskId: v.optional(v.id("tasks")),
+    /** Whoever reads it hasn't answered by then, or is asked again. */
+    dueAt: v.optional(v.number()),
   })
     .index("by_orgId_from", ["orgId", "from"])
+    .index("by_orgId_addressee", ["orgId", "addressee"])
     .index("by_dueAt", ["dueAt"]),
 
   loanPeople: defineTable({

@@ -2,6 +2,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { teamIdsOf } from "../caller";
+import { holdCalls } from "../engagement/replies";
 import { applicationFor } from "../loan/applications";
 import { canOpenLoan } from "../loan/loanAccess";
 import { notify } from "../notifications/notify";
@@ -48,8 +49,10 @@ export async function tellOfMissed(ctx: MutationCtx, call: Call, loan: Loan | nu
     subjectId: voicemailKey ? undefined : call.from,
   };
   for (const id of new Set([owner?._id, loan?.assignedLoanOfficerId])) if (id) await tell(ctx, call, loan, id, notice);
-  if (loan) await addCallBackTask(ctx, call, loan);
-  if (loan && voicemailKey) await holdForMessage(ctx, loan, call.from);
+  const taskId = loan && (await addCallBackTask(ctx, call, loan));
+  if (!loan || !voicemailKey) return;
+  if (taskId) await holdCalls(ctx, call, taskId);
+  await holdForMessage(ctx, loan, call.from);
 }
 
 /** Colleagues who were asked onto a call, and for whom it rang in vain. */

@@ -29,7 +29,7 @@ export interface Contact {
 
 export type Permission =
   | { kind: "yes"; until: number }
-  /** It is night where they live. */
+  /** It is night where they live, or a member has to do something first. */
   | { kind: "asleep"; until: number }
   /** Until somebody decides that it goes on. */
   | { kind: "paused" }
@@ -58,7 +58,10 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
   if (loan.state === "paused" && askedAt === undefined) return { kind: "paused" };
   if (await unlicensedOfficer(ctx, loan)) return { kind: "asleep", until: now + HOUR };
   // What they have just said may be a refusal.
-  const understoodAt = Math.max(primary ? await understoodBy(ctx, primary) : 0, await missedTextsReadBy(ctx));
+  const understoodAt = Math.max(
+    primary ? await understoodBy(ctx, primary, contact.medium) : 0,
+    await missedTextsReadBy(ctx),
+  );
   if (understoodAt > now) return { kind: "asleep", until: understoodAt };
   const hours = hoursOf(contact, now);
   if (!hours) return { kind: "yes", until: Infinity };

@@ -8,7 +8,7 @@ test("whoever wants to hear no more is left alone at a new number too, and a nam
   const ada = { orgId, fullName: "Ada Thornquist", email: "ada@example.com" };
   const refused = await backend.run(async (ctx) => {
     await ctx.db.insert("contacts", { ...ada, phone: "+16145550190" });
-    await addRefusals(ctx, { orgId, way: "+16145550190", what: ["automatic"], words: "Stop" });
+    await addRefusals(ctx, { orgId, ways: ["+16145550190"], what: ["automatic"], words: "Stop" });
     const people = [ada, { ...ada, email: "other@example.com" }];
     return Promise.all(people.map((person) => refusalsOf(ctx, { ...person, mobilePhone: "+16145550191" })));
   });

@@ -1,4 +1,4 @@
-import { type Refusable, REFUSABLE, WAYS } from "@velto/sequences/opt-out";
+import { type Medium, type Refusable, REFUSABLE, WAYS } from "@velto/sequences/opt-out";
 import { LOCALE } from "@velto/utils/locale";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -51,26 +51,49 @@ export async function refusalsOf(ctx: QueryCtx, person: Person): Promise<Refusal
   return [...(await at(own)), ...(await at(others)).filter(({ isStranger }) => !isStranger)];
 }
 
+type Automatic = "sms" | "email" | "dial";
+const mediumOf = (automatic: Automatic): Medium => (automatic === "dial" ? "call" : automatic);
+
 const MINUTE = 60_000;
 
-/** When it will be known what somebody has said, if that has to be found out; else 0. After an absence it is late. */
-export async function understoodBy(ctx: QueryCtx, person: Person): Promise<number> {
-  const [own = []] = await ownWays(ctx, person);
-  const unread = await Promise.all(
-    own.map((way) =>
-      ctx.db
-        .query("unreadReplies")
-        .withIndex("by_orgId_from", (q) => q.eq("orgId", person.orgId).eq("from", way))
-        .collect(),
-    ),
-  );
-  return Math.max(0, ...unread.flat().map(({ dueAt }) => Math.max(dueAt, Date.now() + MINUTE)));
+/** Replies from a number or address, or to a letter that it got, which a member has to read before anything else leaves. */
+export async function openRepliesAt(
+  ctx: QueryCtx,
+  orgId: OrgId,
+  way: string,
+  medium: Automatic,
+): Promise<Doc<"unreadReplies">[]> {
+  const replies = () => ctx.db.query("unreadReplies");
+  const [said, addressed] = await Promise.all([
+    replies()
+      .withIndex("by_orgId_from", (q) => q.eq("orgId", orgId).eq("from", way))
+      .collect(),
+    replies()
+      .withIndex("by_orgId_addressee", (q) => q.eq("orgId", orgId).eq("addressee", way))
+      .collect(),
+  ]);
+  const isOpen = async (reply: Doc<"unreadReplies">) =>
+    !reply.taskId || (reply.medium === mediumOf(medium) && (await ctx.db.get(reply.taskId))?.status === "open");
+  const all = [...said, ...addressed];
+  const open = await Promise.all(all.map(isOpen));
+  return all.filter((_, place) => open[place]);
+}
+
+/**
+ * When to ask again whether something may leave to somebody who has said what nobody has understood yet; else 0. A member may
+ * end the task about it at any time. After an absence what was said becomes known late.
+ */
+export async function understoodBy(ctx: QueryCtx, person: Person, medium: Automatic): Promise<number> {
+  const ways = (await ownWays(ctx, person)).flat();
+  const open = await Promise.all(ways.map((way) => openRepliesAt(ctx, person.orgId, way, medium)));
+  const next = ({ taskId, dueAt = 0 }: Doc<"unreadReplies">) =>
+    taskId ? Date.now() + 10 * MINUTE : Math.max(dueAt, Date.now() + MINUTE);
+  return Math.max(0, ...open.flat().map(next));
 }
 
 /** What keeps a step of a sequence, or an answer of the agent, from leaving that way. */
-export const refusalOf = (refusals: readonly Refusal[], medium: "sms" | "email" | "dial"): Refusal | undefined =>
-  refusals.find(({ what }) => what === "automatic") ??
-  refusals.find(({ what }) => what === WAYS[medium === "dial" ? "call" : medium]);
+export const refusalOf = (refusals: readonly Refusal[], medium: Automatic): Refusal | undefined =>
+  refusals.find(({ what }) => what === "automatic") ?? refusals.find(({ what }) => what === WAYS[mediumOf(medium)]);
 
 /** What a member who texts this number by hand has to know. */
 export async function textRefusalAt(ctx: QueryCtx, orgId: OrgId, phone: string): Promise<Refusal | undefined> {
@@ -103,8 +126,8 @@ const KEPT = 500;
 
 interface Wish {
   orgId: OrgId;
-  /** The number or address from which it was said, or that it is about. */
-  way: string;
+  /** The numbers and addresses with which it is kept. The first is the one from which it was said, or that it is about. */
+  ways: readonly string[];
   what: readonly Refusable[];
   words: string;
   /** The member who heard it. Without one they have said it themselves. */
@@ -115,16 +138,16 @@ interface Wish {
 
 type Told = Wish & { isStranger?: boolean | undefined };
 
-/** Each loan on which the number or address stands. */
+/** Each loan on which one of the numbers and addresses stands. */
 async function writeIntoLogs(
   ctx: MutationCtx,
-  { orgId, way, words, loanId: about, ...by }: Told,
+  { orgId, ways, words, loanId: about, membershipId, isStranger }: Told,
   told: string,
 ): Promise<void> {
-  const { membershipId, isStranger } = by;
+  const way = wayOf(ways[0] ?? "");
   const said = cutText(words.replaceAll(/\s+/g, " ").trim(), KEPT)[0]!;
   const seen = new Set<Id<"newLoans">>();
-  const people = await peopleAt(ctx, orgId, way);
+  const people = (await Promise.all(ways.map((each) => peopleAt(ctx, orgId, wayOf(each))))).flat();
   const others = about && people.length === 0 ? (await peopleOf(ctx, about)).slice(0, 1) : [];
   for (const person of [...people, ...others]) {
     const { _id: personId, loanId, fullName } = person;
@@ -152,15 +175,17 @@ export async function addRefusals(
   wish: Wish & Pick<Partial<Refusal>, "isStranger" | "isBlocked">,
 ): Promise<void> {
   const { orgId, words, membershipId, isStranger, isBlocked } = wish;
-  const way = wayOf(wish.way);
-  const known = await refusalsAt(ctx, orgId, way);
-  const fresh = wish.what.filter((what) => !known.some((one) => one.what === what));
-  for (const what of wish.what) {
-    const row = { words: cutText(words.trim(), KEPT)[0]!, at: Date.now(), membershipId, isStranger };
-    const earlier = known.find((one) => one.what === what);
-    const blocked = isBlocked && what === "texts" ? isBlocked : earlier?.isBlocked;
-    if (earlier) await ctx.db.patch(earlier._id, { ...row, isBlocked: blocked });
-    else await ctx.db.insert("refusals", { orgId, way, what, ...row, isBlocked: blocked });
+  const fresh: Refusable[] = [];
+  for (const way of new Set(wish.ways.map(wayOf))) {
+    const known = await refusalsAt(ctx, orgId, way);
+    for (const what of wish.what) {
+      const row = { words: cutText(words.trim(), KEPT)[0]!, at: Date.now(), membershipId, isStranger };
+      const earlier = known.find((one) => one.what === what);
+      const blocked = isBlocked && what === "texts" ? isBlocked : earlier?.isBlocked;
+      if (earlier) await ctx.db.patch(earlier._id, { ...row, isBlocked: blocked });
+      else await ctx.db.insert("refusals", { orgId, way, what, ...row, isBlocked: blocked });
+      if (!earlier) fresh.push(what);
+    }
   }
   if (fresh.length === 0) return;
   const told = isStranger

@@ -3,7 +3,7 @@ import type { QueryCtx } from "../../_generated/server";
 import { type Absence, absencesAfter } from "../absence";
 import type { Caller } from "../caller";
 import { type Contact, mayContact, type Permission } from "../engagement/mayContact";
-import { refusalOf, refusalsAt } from "../engagement/refusals";
+import { refusalOf, refusalsAt, understoodBy } from "../engagement/refusals";
 import { personWith } from "../loan/loanPeople";
 import { type Run, stepRunsOf, waitOf } from "../loan/sequenceRuns";
 import { borrowersOf } from "./loanFacts";
@@ -27,6 +27,13 @@ export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }
   const hours = plannedSteps.find((planned) => planned.stepId === stepId)?.step.executionWindow;
   const askedAt = stepId ? undefined : answeredAt;
   return loan ? mayContact(ctx, { ...contact, loan, sequenceId: run.sequenceId, hours, askedAt }) : GONE;
+}
+
+/** Whether something that nobody has understood yet keeps back what a run sends next. */
+export async function waitsForReply(ctx: QueryCtx, run: Run, loan: Doc<"newLoans">): Promise<boolean> {
+  const next = run.plannedSteps[run.nextIndex];
+  const { primary } = await borrowersOf(ctx, loan);
+  return run.status === "running" && next && primary ? (await understoodBy(ctx, primary, next.type)) > 0 : false;
 }
 
 export type Sent = Pick<Doc<"smsMessages"> | Doc<"emailMessages">, "clientMessageId">;
