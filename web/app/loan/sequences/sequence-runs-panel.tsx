@@ -85,6 +85,9 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
             </div>
             <p className="mr-auto text-xs text-muted-foreground">
               Started <Timestamp date={run.startedAt} />
+              {run.waitsForReply && (
+                <span className="block">Waits until the task about the borrower’s answer is completed.</span>
+              )}
             </p>
             {run.resumable && (
               <Button

@@ -14,6 +14,7 @@ import { useFailureLine } from "@/lib/data/use-failure-line";
 import { useSave } from "@/lib/data/use-save";
 import { contactLabel } from "../contact-label";
 import { showCompletion, type Task } from "../data/task-cache";
+import { WaitingSequences } from "./waiting-sequences";
 
 export function TaskHeader({ task, onBack }: { task: Task; onBack: () => void }) {
   const { _id: taskId, status, contactName, sequenceName, assigneeName, completedAt, completedByName, way } = task;
@@ -52,7 +53,8 @@ export function TaskHeader({ task, onBack }: { task: Task; onBack: () => void })
             <AboutLoan loanId={task.loanId}>{contactLabel(contactName)}</AboutLoan>
           </h2>
           <p className="truncate text-xs text-muted-foreground">
-            {sequenceName} · {assigneeName || "Unassigned"}
+            {sequenceName && `${sequenceName} · `}
+            {assigneeName || "Unassigned"}
           </p>
         </div>
         <Tip>
@@ -80,6 +82,7 @@ export function TaskHeader({ task, onBack }: { task: Task; onBack: () => void })
           {completedByName} completed this task · <Timestamp date={completedAt} />
         </p>
       )}
+      <WaitingSequences taskId={taskId} />
       {error && (
         <p role="alert" className="border-b px-5 py-2 text-xs text-destructive-foreground">
           {error}

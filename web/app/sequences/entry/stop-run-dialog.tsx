@@ -4,10 +4,18 @@ import { Button } from "@velto/ui/components/button";
 import { useRef, useState } from "react";
 import { useFailureLine } from "@/lib/data/use-failure-line";
 import { useSave } from "@/lib/data/use-save";
-import { showStoppedRun } from "../entry/show-stopped-run";
+import { showStoppedRun } from "./show-stopped-run";
 
-/** Only a running run can be stopped. */
-export function StopRunDialog({ runId, loanLabel, status }: { runId: string; loanLabel: string; status: string }) {
+interface StopRunDialogProps {
+  runId: string;
+  loanLabel: string;
+  /** Only a running run can be stopped. */
+  status: string;
+  label?: string;
+}
+
+/** A button that asks before it ends a run. */
+export function StopRunDialog({ runId, loanLabel, status, label = "Stop Run" }: StopRunDialogProps) {
   const [isAsking, setIsAsking] = useState(false);
   const [error, setError] = useFailureLine(`Couldn't Stop Run of ${loanLabel}`);
   const button = useRef<HTMLButtonElement>(null);
@@ -27,7 +35,7 @@ export function StopRunDialog({ runId, loanLabel, status }: { runId: string; loa
       )}
       {status === "running" && (
         <Button ref={button} variant="outline" size="sm" onClick={() => setIsAsking(true)}>
-          Stop Run
+          {label}
         </Button>
       )}
       <Alert size="sm" open={isAsking} onOpenChange={setIsAsking} finalFocus={() => button.current ?? next.current}>
