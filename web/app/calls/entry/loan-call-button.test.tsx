@@ -18,3 +18,17 @@ test("whoever has called the borrower takes a note: its keys don't hang up", asy
   await userEvent.click(end);
   expect(log.map(([name]) => name)).toEqual(["startCall", "hangup"]);
 });
+
+test("whoever wants no more calls is called only after a question that tells their words", async () => {
+  const primaryPerson = { fullName: "Clara Voss", mobilePhone: "+15035550152" };
+  answer(api.loans.workspace, { loanKey: "LAK-012" }, { loan: { _id: "loan" }, primaryPerson });
+  const refusal = { what: "calls", words: "Never call me again", at: Date.UTC(2026, 0, 5, 18), heardBy: "Nora" };
+  answer(api.permissions.get, { loanKey: "LAK-012" }, { name: "Clara Voss", refused: [refusal], earlier: [] });
+  const { become, log } = await showWithVoice(<NewLoanCallButton loanKey="LAK-012" />, () => null);
+  become({ receiver: "ready" });
+  await userEvent.click(page.getByRole("button", { name: "Call primary borrower" }));
+  await expect.element(page.getByText("Jan 5, 2026, noted by Nora: “Never call me again”")).toBeVisible();
+  expect(log).toEqual([]);
+  await userEvent.click(page.getByRole("button", { name: "Call", exact: true }));
+  expect(log.map(([name]) => name)).toEqual(["startCall"]);
+});
