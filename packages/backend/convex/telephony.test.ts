@@ -303,7 +303,7 @@ test("the owner invites and holds; others who are on the call only see it", asyn
   const { page } = await nora.query(api.loanActivities.list, { loanKey: "COM-001", ...list });
   expect(page.find(({ event }) => event.kind === "called")).toMatchObject({
     resolvedActor: { label: "Nora" },
-    actionText: "called Ada Thornquist, then with Priya · Answered",
+    actionText: "called Ada Thornquist, handed on to Priya · Answered",
     resolvedEntities: [{ recordings: [{ id: "1" }] }],
   });
 });

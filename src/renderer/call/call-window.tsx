@@ -44,7 +44,7 @@ export function CallWindow({ state, displayName, loanKey, awaited }: CallWindowP
     setProblem("");
     if (awaited && askedAbout !== awaited) {
       setAskedAbout(awaited);
-      return setProblem(`${awaited} hasn't answered yet. Hang up again to end the call for everybody.`);
+      return setProblem(`${awaited} hasn't answered. Press again to end it.`);
     }
     setIsBusy(true);
     try {

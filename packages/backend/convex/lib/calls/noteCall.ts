@@ -27,7 +27,7 @@ export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promis
   await recordActivity(ctx, {
     loan,
     actor: isInbound ? await callerOn(ctx, loan, call) : { kind: "member", membershipId: first! },
-    actionText: [`called ${called}`, ...others].join(", then with "),
+    actionText: `called ${called}${others.length > 0 ? `, handed on to ${others.join(" and ")}` : ""}`,
     event: { kind: "called" },
     entities: [{ kind: "call", callId }],
     happenedAt: startedAt,
