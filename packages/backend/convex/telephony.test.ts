@@ -180,6 +180,23 @@ test("a call finds the member behind the number, and tells of itself when nobody
   expect(await arrive(CALEB), "whoever works the caller's loan").toMatchObject({ membershipId: members.Nora });
 });
 
+test("a missed call counts as unread until its caller was reached", async () => {
+  const { backend, nora, start, change } = await open();
+  const missed = await backend.mutation(internal.telephony.callArrived, { from: BORROWER, to: NORA, at: 1 });
+  const over = { voiceCallId: missed!.voiceCallId, at: 30, terminalStatus: "missed" as const };
+  await backend.mutation(internal.telephony.callEnded, over);
+  const callBack = async (end: object) => {
+    const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
+    await start(id, "Nora", BORROWER);
+    await change(id, "caller", { status: "connected" });
+    await change(id, "callee", end);
+    await change(id, "caller", { left: true });
+    return nora.query(api.notificationEvents.getUnreadCount, {});
+  };
+  expect(await callBack({ status: "failed", outcome: "busy" })).toBe(1);
+  expect(await callBack({ status: "connected" })).toBe(0);
+});
+
 test("a loan that is entered after the talk has the calls with its borrower", async () => {
   const { backend, company, nora } = await open();
   const mobilePhone = "+16145550177";
