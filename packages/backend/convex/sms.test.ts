@@ -163,6 +163,25 @@ test("who answers a text to several people is heard alone, and each loan tells o
   ]);
 });
 
+test("a text to who has given the loan away reaches its officer, with a task where it wants an answer", async () => {
+  const { backend, company, loanId, settle, receive } = await open();
+  const { Caleb: assignedLoanOfficerId } = company.members;
+  await backend.run((ctx) => ctx.db.patch(loanId, { assignedLoanOfficerId }));
+  await receive(ADA, "The wire has to go out by 3 pm today or we lose the house.");
+  await settle();
+  const caleb = company.as("Caleb");
+  const paginationOpts = { cursor: null, numItems: 5 };
+  const { page } = await caleb.query(api.tasks.list, { status: "open", paginationOpts });
+  expect(page).toMatchObject([{ contactName: "Ada Thornquist" }]);
+  const notices = await backend.run((ctx) => ctx.db.query("notificationEvents").collect());
+  const link = "/loans/COM-001";
+  expect(notices.map(({ membershipId, kind, loanUrl }) => [membershipId, kind, loanUrl])).toEqual([
+    [company.members.Nora, "newSms", undefined],
+    [assignedLoanOfficerId, "newSms", link],
+    [assignedLoanOfficerId, "smsHandoff", link],
+  ]);
+});
+
 test.each([
   ["+16145550191", ["failed", "send"], "The telephone company refused the message.", true],
   ["+16145550192", ["accepted", "undelivered"], undefined, true],

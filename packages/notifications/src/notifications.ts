@@ -147,8 +147,8 @@ export const vNotificationEventPayload = v.union(
   v.object({
     kind: v.literal("smsHandoff"),
     appId,
-    activityId: v.id("activities"),
-    sequenceRunId: v.id("sequenceRuns"),
+    activityId: v.optional(v.id("activities")),
+    sequenceRunId: v.optional(v.id("sequenceRuns")),
     borrowerName: v.string(),
     reason: v.string(),
     ...loanKeyFields,

@@ -65,8 +65,8 @@ export function renderNotification({ count, payload, subjectId, notificationId }
       return {
         title: `Fresh handoff from ${payload.borrowerName}`,
         body: `${payload.borrowerName}: ${payload.reason}`,
-        tag: of(payload.sequenceRunId),
-        url: loanLink(payload, `#activity-${payload.activityId}`),
+        tag: of(payload.sequenceRunId ?? payload.appId),
+        url: loanLink(payload, payload.activityId ? `#activity-${payload.activityId}` : ""),
       };
     case "newLead": {
       // Some leads don't say where the home is.

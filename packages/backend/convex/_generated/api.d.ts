@@ -217,6 +217,7 @@ import type * as lib_mismoImport_people from "../lib/mismoImport/people.js";
 import type * as lib_mismoImport_property from "../lib/mismoImport/property.js";
 import type * as lib_mismoImport_terms from "../lib/mismoImport/terms.js";
 import type * as lib_mismoImport_told from "../lib/mismoImport/told.js";
+import type * as lib_notifications_handoff from "../lib/notifications/handoff.js";
 import type * as lib_notifications_notify from "../lib/notifications/notify.js";
 import type * as lib_notifications_pushService from "../lib/notifications/pushService.js";
 import type * as lib_organization_agentOptions from "../lib/organization/agentOptions.js";
@@ -635,6 +636,7 @@ declare const fullApi: ApiFromModules<{
   "lib/mismoImport/property": typeof lib_mismoImport_property;
   "lib/mismoImport/terms": typeof lib_mismoImport_terms;
   "lib/mismoImport/told": typeof lib_mismoImport_told;
+  "lib/notifications/handoff": typeof lib_notifications_handoff;
   "lib/notifications/notify": typeof lib_notifications_notify;
   "lib/notifications/pushService": typeof lib_notifications_pushService;
   "lib/organization/agentOptions": typeof lib_organization_agentOptions;

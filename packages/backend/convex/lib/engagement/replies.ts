@@ -7,6 +7,7 @@ import { noteAnswer, peopleAt, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { messagesOf } from "../messages/latest";
 import { ownWords } from "../messages/letterText";
+import { notifyHandoff } from "../notifications/handoff";
 import { agentOptionsOf } from "../organization/agentOptions";
 import { without } from "../rows";
 import { addReplyTask } from "../tasks";
@@ -138,6 +139,11 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   if (answeredBy !== "officer") return;
   const said = await saidBefore(ctx, beforeId);
   const taskId = known ?? (await addReplyTask(ctx, { orgId, loanId: loan?._id, toId }, answer, said.slice(-1)));
+  // It stands in a colleague's inbox, who may have given the loan away.
+  if (!known && loan && loan.assignedLoanOfficerId !== toId) {
+    const colleague = await ctx.db.get(toId);
+    await notifyHandoff(ctx, loan, { reason: `Wrote to ${colleague?.fullName ?? "a former member"}.` });
+  }
   if (isRefusal) return;
   const held = { taskId, dueAt, said: said.map(({ text }) => text) };
   await ctx.db.insert("unreadReplies", { ...without(reply, "_id", "_creationTime", "beforeId"), ...held });

@@ -1,0 +1,30 @@
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
+import { applicationFor } from "../loan/applications";
+import { whoSeesTo } from "../organization/takeOver";
+import { notify } from "./notify";
+
+interface Handoff {
+  reason: string;
+  sequenceRunId?: Id<"sequenceRuns">;
+  /** Where the loan's log tells of it. */
+  activityId?: Id<"activities">;
+}
+
+/** Tells a loan's officer that its borrower waits for an answer. */
+export async function notifyHandoff(ctx: MutationCtx, loan: Doc<"newLoans">, handoff: Handoff): Promise<void> {
+  const officer = await whoSeesTo(ctx, { orgId: loan.orgId, loan });
+  await notify(ctx, {
+    membershipIds: officer ? [officer._id] : [],
+    payload: {
+      kind: "smsHandoff",
+      appId: await applicationFor(ctx, loan),
+      ...handoff,
+      borrowerName: loan.borrowerName,
+      loanNumber: Number(loan.loanNumber),
+      teamIdentifier: loan.teamIdentifier,
+    },
+    subjectId: handoff.sequenceRunId ?? loan._id,
+    loan,
+  });
+}
