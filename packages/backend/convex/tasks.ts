@@ -100,7 +100,8 @@ const stateOfText = ({ deliveryStatus, submissionState, submitError }: Doc<"smsM
   if (submissionState === "failed") return { status: "failed" as const, error: submitError };
   const isLost = deliveryStatus === "undelivered" || deliveryStatus === "failed";
   if (isLost) return { status: "failed" as const, error: submitError ?? "The message couldn't be delivered." };
-  return { status: submissionState === "accepted" ? ("sent" as const) : ("sending" as const) };
+  const isSent = submissionState === undefined || submissionState === "accepted";
+  return { status: isSent ? ("sent" as const) : ("sending" as const) };
 };
 
 /** Where a message came from or went to, and what has become of it, by the text or letter that carries it. */

@@ -39,7 +39,7 @@ interface Said extends Written {
   from?: string | undefined;
   at: number;
   direction?: "inbound" | "outbound";
-  senderName?: string;
+  senderName?: string | undefined;
   /** What carried it tells whether it has arrived. */
   smsMessageId?: Id<"smsMessages"> | undefined;
   emailMessageId?: Id<"emailMessages"> | undefined;

@@ -11,6 +11,7 @@ import { notifyHandoff } from "../notifications/handoff";
 import { agentOptionsOf } from "../organization/agentOptions";
 import { without } from "../rows";
 import { addReplyTask } from "../tasks";
+import { senderOf } from "../sequences/sentByRun";
 import { endRefusedRuns, updateRunsAfterReply, textOf } from "../sequences/answers";
 import { refusalsAt, addRefusals, removeRefusals } from "./refusals";
 
@@ -163,10 +164,13 @@ const TOLD = 10;
 export async function saidBefore(ctx: QueryCtx, beforeId: Reply["beforeId"]) {
   const before = beforeId && (await ctx.db.get(beforeId));
   if (!before) return [];
+  const isOfRun = senderOf(ctx, before).runId !== null;
   if ("threadId" in before) {
-    const { _id: emailMessageId, message: text, timestamp } = before;
-    return [{ medium: "email" as const, text, at: Date.parse(timestamp), emailMessageId }];
+    const { _id: emailMessageId, message: text, timestamp, from } = before;
+    const sent = { medium: "email" as const, text, at: Date.parse(timestamp), emailMessageId };
+    return [{ ...sent, senderName: isOfRun ? undefined : from.name }];
   }
+  const senderName = isOfRun ? undefined : (await ctx.db.get(before.participantId))?.name;
   const latest = await messagesOf(ctx, before.conversationId).take(TOLD);
   const own = latest.filter(({ participantId }) => participantId === before.participantId);
   return own.toReversed().map(({ _id: smsMessageId, body: text = "", createdAt: at }) => ({
@@ -174,6 +178,7 @@ export async function saidBefore(ctx: QueryCtx, beforeId: Reply["beforeId"]) {
     text,
     at,
     smsMessageId,
+    senderName,
   }));
 }
 
