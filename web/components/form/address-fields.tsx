@@ -151,6 +151,7 @@ export const AddressFields = withFieldGroup({
                 <Button
                   variant="ghost"
                   size="xs"
+                  tabIndex={-1}
                   onClick={() => {
                     setSearchString(field.state.value);
                     switchTo(false);

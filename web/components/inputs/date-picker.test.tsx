@@ -45,27 +45,15 @@ it.each([
   expect(reports).toEqual(stored);
 });
 
-it("leaves the field by one Tab, however the date was typed", async () => {
+it("goes on to the next field by one Tab, however the date was typed", async () => {
   const { reports, enterMonth } = await setUp("1984-03-23");
+  await render(<input aria-label="Next" />);
   for (const keys of ["2/3/1961", "12251980"]) {
     await enterMonth();
     await userEvent.keyboard(`${keys}{Tab}`);
-    expect(document.activeElement).toBe(page.getByRole("button", { name: "Select date" }).element());
+    await expect.element(page.getByLabelText("Next")).toHaveFocus();
   }
   expect(reports).toEqual(["1961-02-03", "1980-12-25"]);
-});
-
-it("takes what is typed at its calendar's button into the next field", async () => {
-  await render(
-    <>
-      <DatePicker value="" />
-      <button type="button">Retry</button>
-      <input aria-label="Other" defaultValue="12" />
-    </>,
-  );
-  await userEvent.click(document.querySelector("input")!, { position: { x: 14, y: 12 } });
-  await userEvent.keyboard("12251980{Tab}987");
-  await expect.element(page.getByLabelText("Other")).toHaveValue("987");
 });
 
 it.each([

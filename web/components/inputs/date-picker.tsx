@@ -3,7 +3,6 @@ import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
 import { Popover } from "@velto/ui/components/popover";
 import { Refusal } from "@velto/ui/components/refusal";
-import { typeIntoNext } from "@velto/ui/lib/type-into-next";
 import { useId, useRef, useState } from "react";
 import { Calendar } from "./calendar";
 import { readDate, writeDate } from "./date-text";
@@ -54,8 +53,13 @@ export function DatePicker({ label, value, isLive = false, onValueChange, onValu
           data-1p-ignore="true"
           onClick={(event) => event.stopPropagation()}
         />
-        <InputGroupAddon align="inline-end" onKeyDown={typeIntoNext}>
-          <Popover.Trigger aria-label={name} render={<Button variant="ghost" size="icon-xs" aria-label={name} />}>
+        <InputGroupAddon align="inline-end">
+          {/* No stop of the Tab key: who has typed the date means the next field. */}
+          <Popover.Trigger
+            tabIndex={-1}
+            aria-label={name}
+            render={<Button variant="ghost" size="icon-xs" aria-label={name} />}
+          >
             <CalendarOne16 aria-hidden="true" />
           </Popover.Trigger>
         </InputGroupAddon>

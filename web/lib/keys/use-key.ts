@@ -1,7 +1,10 @@
 import { type RegisterableHotkey, useHotkey } from "@tanstack/react-hotkeys";
 import { useIsBehindDialog } from "@velto/ui/lib/dialog-layer";
+import { isTypedInto, lastTyped } from "@velto/ui/lib/last-typed";
 import type { RefObject } from "react";
-import { isMeant, isTypedInto, runAlone } from "./lone-letters";
+
+/** Longer than between two letters of a word. */
+const WORD_GOES_ON = 400;
 
 interface KeyOptions {
   /**
@@ -33,10 +36,12 @@ export function useKey(
       if (event.defaultPrevented || isBehindDialog()) return;
       if (scope === "page" && isTypedInto(event.target)) return;
       if (control && answeringControl(key) !== control.current) return;
-      if (!isMeant(event)) return;
+      const typed = lastTyped();
+      const isAlone = !/^\p{L}$/u.test(event.key) || typed.word.length < 2;
+      if (!isAlone && (scope === "page" || typed.word.length > 2)) return;
       event.preventDefault();
-      if (scope === "page") run(event);
-      else runAlone(event, () => run(event));
+      if (isAlone) run(event);
+      else setTimeout(() => lastTyped() === typed && run(event), WORD_GOES_ON);
     },
     { enabled, conflictBehavior: "allow", ignoreInputs: false, preventDefault: false, stopPropagation: false },
   );

@@ -1,6 +1,5 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { desktop } from "../desktop";
-import { expectLettersElsewhere } from "../keys/lone-letters";
 
 /** Values of a search: a text, or a list of texts for a repeated key. Never decoded further. */
 export type SearchRecord = Readonly<Record<string, string | string[]>>;
@@ -55,7 +54,6 @@ export const externalAddress = (href: string): string => URL.parse(href, desktop
 
 /** Opens an address in the system browser. */
 export async function openLink(href: string): Promise<void> {
-  expectLettersElsewhere();
   await desktop.openExternal(externalAddress(href));
 }
 

@@ -57,12 +57,3 @@ it("leads from row to row where they stand side by side, as they are seen", asyn
     expect(document.activeElement?.textContent).toBe(name);
   }
 });
-
-it("gives the focus to the row that takes the place of one that has left", async () => {
-  const { rerender } = await render(<Loans />);
-  page.getByRole("button", { name: "Select Ben" }).element().focus();
-  await rerender(<Loans names={["Ada", "Cleo"]} />);
-  await expect.element(page.getByRole("button", { name: "Select Cleo" })).toHaveFocus();
-  await rerender(<Loans names={["Ada"]} />);
-  await expect.element(page.getByRole("button", { name: "Select Ada" })).toHaveFocus();
-});

@@ -1,4 +1,4 @@
-import { focusOnceReady } from "./keep-focus";
+import { focusOnceReady } from "./focus-fallback";
 
 /** Where the list that holds the focus was opened: its trigger names it, or what is around it. */
 function findTrigger(): HTMLElement | null {

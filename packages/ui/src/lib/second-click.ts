@@ -9,19 +9,12 @@ const PRESSED = "a[href], button, [role=button], [role=option], [role=row], [rol
 /** What the first click hit. */
 let pressed: Element | null | undefined;
 
-/** Whether the pointer is over a control that is switched off, and so hit what lies behind it. */
-export function isBehind(control: Element, { target, clientX: x, clientY: y }: MouseEvent): boolean {
-  if (!control.matches(":disabled") || !(target instanceof Node) || !target.contains(control)) return false;
-  const { left, right, top, bottom } = control.getBoundingClientRect();
-  return x >= left && x <= right && y >= top && y <= bottom;
-}
-
 function stopSecond(event: MouseEvent): void {
   if (event.type === "mousedown" && event.detail !== 2)
     pressed = event.target instanceof Element ? event.target.closest(PRESSED) : undefined;
   // Whoever clicks on means what stands there now.
   if (event.detail !== 2 || !pressed || pressed.contains(event.target as Node)) return;
-  holdBack(event, "secondClick");
+  holdBack(event, "the second of two quick clicks was meant for what the first one hit");
 }
 
 // Rules that stand beside components are run without a page, too.

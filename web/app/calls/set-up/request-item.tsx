@@ -6,7 +6,7 @@ import { Frame, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { Alert, AlertDescription, AlertTitle } from "@velto/ui/components/inline-alert";
 import { Input } from "@velto/ui/components/input";
-import { goOnAt } from "@velto/ui/lib/keep-focus";
+import { focusIfLost } from "@velto/ui/lib/focus-fallback";
 import { dollarText } from "@velto/utils/money";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { type RefObject, useEffect, useRef } from "react";
@@ -56,7 +56,7 @@ export function RequestItem({
   // The answered request took the focus along. Whoever went on elsewhere meanwhile keeps it there.
   const title = useRef<HTMLButtonElement>(null);
   useEffect(() => {
-    if (hasAnswered.current) goOnAt(title.current);
+    if (hasAnswered.current) focusIfLost(title.current);
   }, [hasAnswered]);
   const { kind, correction = false } = request;
   return (

@@ -2,8 +2,8 @@ import { getHotkeyManager, useHeldKeys, useHotkey, useHotkeys } from "@tanstack/
 import { Kbd } from "@velto/ui/components/kbd";
 import { useIsBehindDialog } from "@velto/ui/lib/dialog-layer";
 import { cn } from "@velto/ui/lib/cn";
+import { isTypedInto, lastTyped } from "@velto/ui/lib/last-typed";
 import { useEffect, useState, useSyncExternalStore } from "react";
-import { isMeant, isTypedInto } from "@/lib/keys/lone-letters";
 import { useRouter } from "@/lib/navigation/router-context";
 import { NAVIGATOR_OPTIONS } from "./navigator-options";
 
@@ -24,7 +24,8 @@ export function Navigator() {
     NAVIGATOR_OPTIONS.map(({ name, route, sequence }) => ({
       hotkey: sequence,
       callback: (event) => {
-        if (!isBehindDialog() && !isTypedInto(event.target) && isMeant(event)) router.push(route);
+        const isWord = !sequence.join("").toLowerCase().endsWith(lastTyped().word);
+        if (!isBehindDialog() && !isTypedInto(event.target) && !isWord) router.push(route);
       },
       options: { timeout: TIMEOUT, meta: { group: GROUP, name: `Navigate to ${name}` } },
     })),
@@ -32,8 +33,8 @@ export function Navigator() {
   // The screens begin to load while the second key is still on its way.
   useHotkey(
     "G",
-    (event) => {
-      if (isBehindDialog() || !isMeant(event)) return;
+    () => {
+      if (isBehindDialog() || lastTyped().word !== "g") return;
       router.prefetch("/my-loans");
       router.prefetch("/settings/preferences");
     },

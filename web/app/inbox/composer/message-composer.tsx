@@ -6,7 +6,7 @@ import { ArrowUp16 } from "@velto/ui/components/icons/16px/arrow-up";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
 import { SteadyBox } from "@velto/ui/components/steady-box";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
-import { isFocusLost } from "@velto/ui/lib/keep-focus";
+import { isFocusLost } from "@velto/ui/lib/focus-fallback";
 import { pastedFiles } from "@velto/ui/lib/pasted-files";
 import { useSendKey } from "@velto/ui/lib/send-key";
 import { leaveFocus } from "@velto/ui/lib/stray-press";

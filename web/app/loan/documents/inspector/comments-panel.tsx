@@ -4,7 +4,7 @@ import { Button } from "@velto/ui/components/button";
 import { Textarea } from "@velto/ui/components/textarea";
 import { Toggle } from "@velto/ui/components/toggle";
 import { cn } from "@velto/ui/lib/cn";
-import { isFocusLost } from "@velto/ui/lib/keep-focus";
+import { isFocusLost } from "@velto/ui/lib/focus-fallback";
 import { useMutation } from "convex/react";
 import { useEffect, useRef } from "react";
 import { useDraft, withoutSent } from "@/lib/data/drafts";

@@ -9,6 +9,7 @@ import { Button } from "@velto/ui/components/button";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { Separator } from "@velto/ui/components/separator";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
+import { isCharacter } from "@velto/ui/lib/is-character";
 import { ListOrdered, RemoveFormatting } from "lucide-react";
 import { type ComponentType, type CSSProperties, type MouseEvent, use } from "react";
 import { PAGE } from "../document/letter-document";
@@ -105,11 +106,15 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
         </Tip>
       ))}
       <Separator orientation="vertical" className="mx-0.5 h-5 self-center" />
-      <Select isCommand items={FIELD_ITEMS} value={null} onValueChange={insertField} onOpenChange={tellOfList}>
+      <Select items={FIELD_ITEMS} value={null} onValueChange={insertField} onOpenChange={tellOfList}>
         <SelectTrigger
           size="sm"
           aria-label="Insert field"
           className="w-28! min-w-0!"
+          // By itself the closed list would insert what a letter finds.
+          onKeyDown={(event) => {
+            if (isCharacter(event) && event.key !== " ") event.preventBaseUIHandler();
+          }}
           onClick={(event) => {
             // The page builder keeps the beginning of a press to itself. Its end alone would close the list again.
             if (event.detail > 0) event.preventBaseUIHandler();

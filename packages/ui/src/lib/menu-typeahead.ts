@@ -1,0 +1,49 @@
+import type { BaseUIEvent } from "@base-ui/react/types";
+import { withoutAccents } from "@velto/utils/search-text";
+import type { KeyboardEvent } from "react";
+import { isCharacter } from "./is-character";
+import { lastTyped } from "./last-typed";
+
+// The primitive finds entries by their first letters alone, and begins anew with each letter that doesn't fit: whoever types a
+// last name ends at anybody, and gives them the loan by Enter. So each word of an entry counts, and what no entry is called
+// runs none.
+
+/** The menu that is searched from an entry: the one that the pointer has opened beside it, else its own. */
+function searchedFrom(entry: Element): Element | null {
+  const beside = entry.getAttribute("aria-expanded") === "true" && entry.getAttribute("aria-controls");
+  return (beside && document.getElementById(beside)) || entry.closest("[role=menu]");
+}
+
+/** The entries that begin so, else those with a word that does. */
+function findEntries(from: Element, typed: string): HTMLElement[] {
+  const entries = searchedFrom(from)?.querySelectorAll<HTMLElement>("[role^=menuitem]:not([data-disabled])") ?? [];
+  const named = [...entries].map((entry) => {
+    const { textContent } = entry.querySelector("[data-slot=label]") ?? entry;
+    return { entry, name: ` ${withoutAccents(textContent).toLowerCase()}` };
+  });
+  const text = ` ${withoutAccents(typed)}`;
+  const beginning = named.filter(({ name }) => name.startsWith(text));
+  const found = beginning.length > 0 ? beginning : named.filter(({ name }) => name.includes(text));
+  return found.map(({ entry }) => entry);
+}
+
+/** For the keys of a menu, and of the entries that open another one. */
+export function findTyped(event: BaseUIEvent<KeyboardEvent<HTMLElement>>): void {
+  const { target } = event;
+  const { word } = lastTyped();
+  // A submenu's keys pass through the menu around it.
+  if (event.baseUIHandlerPrevented || !isCharacter(event) || !word || !(target instanceof HTMLElement)) return;
+  event.preventBaseUIHandler();
+  // The same letter again leads to the next entry.
+  const isRepeated = new Set(word).size === 1;
+  const found = findEntries(target, isRepeated ? word[0]! : word);
+  found[isRepeated ? (found.indexOf(target) + 1) % found.length : 0]?.focus();
+}
+
+/** For Enter, before it reaches the entry that happens to be highlighted. */
+export function refuseUnknown(event: KeyboardEvent<HTMLElement>): void {
+  const { word, isQuick } = lastTyped();
+  if (event.key !== "Enter" || !isQuick || !word || findEntries(event.target as Element, word).length > 0) return;
+  event.preventDefault();
+  event.stopPropagation();
+}
