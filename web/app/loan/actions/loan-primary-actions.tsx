@@ -31,7 +31,8 @@ export function LoanPrimaryActions({ loanKey }: { loanKey: string }) {
     play("tap");
     setIsOpen((open) => !open);
   };
-  useKey("A", toggle, { enabled: actions.length > 0 });
+  // Open, the menu has the keys.
+  useKey("A", toggle, { scope: isOpen ? "window" : "page", enabled: actions.length > 0 });
   useKey("Mod+Enter", () => primary?.run(), { enabled: primary !== undefined && !primary.disabled });
   if (actions.length === 0) return null;
   return (
