@@ -7,10 +7,6 @@ import { CallTrigger, voiceSettings } from "./call-trigger";
 
 type ChangeDetails = Parameters<NonNullable<ComponentProps<typeof GlidingPopover.Root>["onOpenChange"]>>[1];
 
-/** A name being typed must not vanish because the pointer rests elsewhere. */
-const isTypedInto = ({ reason }: ChangeDetails): boolean =>
-  reason === "trigger-hover" && document.activeElement?.closest("[data-slot=gliding-popover-popup] form") != null;
-
 const isRinging = (call: SnapshotCall | undefined) => call?.direction === "inbound" && call.status === "ringing";
 
 /** Every live call, and one panel for the one that is pointed at. */
@@ -20,6 +16,8 @@ export function CallList() {
   const [popover] = useState(() => GlidingPopover.createHandle());
   const [callId, setCallId] = useState("");
   const [wantsOpen, setWantsOpen] = useState(false);
+  /** Whoever works in the panel keeps it: its size follows its content, and the pointer may be left outside. */
+  const [isUsed, setIsUsed] = useState(false);
   const call = calls[callId];
   // A call that has just ended stays readable while its panel fades.
   const [shown, setShown] = useState(call);
@@ -27,7 +25,8 @@ export function CallList() {
 
   const change = (open: boolean, details: ChangeDetails) => {
     const asked = Object.values(calls).find(({ id }) => prefix + id === details.trigger?.id);
-    if (isTypedInto(details)) return details.cancel();
+    if (isUsed && details.reason === "trigger-hover") return details.cancel();
+    setIsUsed(false);
     // Whoever passes a ringing call on the way has left the other's panel all the same.
     const isOpen = open && !isRinging(asked);
     if (open && !isOpen) details.cancel();
@@ -50,6 +49,7 @@ export function CallList() {
         <GlidingPopoverPopup
           align="start"
           className="max-w-[calc(100vw-1rem)]"
+          onPointerDown={() => setIsUsed(true)}
           // The button that had opened it goes with its call.
           finalFocus={() => (calls[callId] ? undefined : voiceSettings())}
         >
