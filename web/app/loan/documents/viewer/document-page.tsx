@@ -58,8 +58,9 @@ export function DocumentPage({
       <Rotate {...page}>
         <PagePointerProvider {...page} className="select-none">
           <PDFViewerPageText {...page} />
-          <PagePicture aria-hidden {...page} scale={1} className={UNDER_THE_POINTER} />
-          <PageTiles aria-hidden {...page} scale={scale} className={UNDER_THE_POINTER} />
+          {/* Telephones make pages that are nine feet high: drawn in full, one holds up all other documents. */}
+          <PagePicture aria-hidden {...page} scale={Math.min(1, scale)} className={UNDER_THE_POINTER} />
+          {scale > 1 && <PageTiles aria-hidden {...page} scale={scale} className={UNDER_THE_POINTER} />}
           <SelectionLayer {...page} background="rgba(59, 130, 246, 0.3)" />
           <SearchLayer
             {...page}
