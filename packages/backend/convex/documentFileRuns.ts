@@ -7,7 +7,7 @@ import type { ActionCtx } from "./_generated/server";
 import { internalAction } from "./lib/functions";
 import { documentReader } from "./partners/documentReader";
 import { type ReadPart, vReadPart } from "./partners/documentReading";
-import { renumbered, separateParts } from "./partners/pdfPages";
+import { isCoverSheet, renumbered, separateParts } from "./partners/pdfPages";
 
 // A scanned application that is taken apart takes more memory than a hosted deployment gives to functions outside of Node.js.
 
@@ -48,7 +48,8 @@ export const take = internalAction({
     const request = await ctx.runQuery(internal.documentProcessing.readingRequest, { runId });
     if (!request) return null;
     const parts = given.length === 0 && request.isWhole ? [UNKNOWN] : given;
-    const own = request.isWhole ? await separateParts(await contentOf(ctx, request.storageId), parts) : [];
+    const content = await contentOf(ctx, request.storageId);
+    const own = request.isWhole ? await separateParts(content, parts) : [];
     const files = await Promise.all(
       parts.map(async (_, index) => {
         const bytes = own[index] as Uint8Array<ArrayBuffer> | undefined;
@@ -58,7 +59,12 @@ export const take = internalAction({
       }),
     );
     const filed = parts.map((part: ReadPart, index) => (files[index] ? renumbered(part) : part));
-    const isTaken = await ctx.runMutation(internal.documentProcessing.storeResult, { runId, parts: filed, files });
+    const isTaken = await ctx.runMutation(internal.documentProcessing.storeResult, {
+      runId,
+      parts: filed,
+      files,
+      isCoverSheet: await isCoverSheet(content),
+    });
     if (!isTaken) for (const file of files) if (file) await ctx.storage.delete(file.storageId);
     return null;
   },

@@ -160,8 +160,9 @@ export const storeResult = internalMutation({
     parts: v.array(vReadPart),
     /** A file of its own for each part that isn't the whole. */
     files: v.array(v.union(v.null(), v.object({ storageId: v.id("_storage"), size: v.number() }))),
+    isCoverSheet: v.optional(v.boolean()),
   },
-  handler: async (ctx, { runId, parts, files }) => {
+  handler: async (ctx, { runId, parts, files, isCoverSheet = false }) => {
     const open = await openRun(ctx, runId);
     if (!open) return false;
     const { document } = open;
@@ -171,8 +172,9 @@ export const storeResult = internalMutation({
     const now = Date.now();
     const reviewerMembershipId = await reviewerFor(ctx, loan);
     const found = (part: ReadPart) => ({
-      stage: stageOf(part),
-      reviewerMembershipId: stageOf(part) === "needs_review" ? reviewerMembershipId : undefined,
+      stage: isCoverSheet ? "needs_review" : stageOf(part),
+      isCoverSheet,
+      reviewerMembershipId: isCoverSheet || stageOf(part) === "needs_review" ? reviewerMembershipId : undefined,
       documentCode: part.documentCode,
       entityType: ENTITY_TYPES[part.documentCode ?? ""],
       searchText: namesIn(part.fields),

@@ -138,6 +138,7 @@ export const getOpenDocuments = memberQuery({
           name: document.title,
           url: file ? fileUrl(ctx, file.key, loan._id) : undefined,
           renditionKey: document.renditionKey,
+          isCoverSheet: document.isCoverSheet === true,
           commentable: file !== null && document.kind === "logical_document",
         };
       }),

@@ -1,7 +1,8 @@
-import { PDFDict, PDFDocument, PDFHexString, PDFName } from "pdf-lib";
+import { PDFArray, PDFBool, PDFDict, PDFDocument, PDFHexString, PDFName, PDFObjectCopier, PDFPage } from "pdf-lib";
 import type { ReadPart } from "./documentReading";
 
 const READING = PDFName.of("Reading");
+const LAYERS = PDFName.of("OCProperties");
 
 const infoOf = ({ context }: PDFDocument) => context.lookupMaybe(context.trailerInfo.Info, PDFDict);
 
@@ -39,6 +40,34 @@ export function renumbered({ pages, fields, ...part }: ReadPart): ReadPart {
 }
 
 /**
+ * Whether the file's pages only say that its papers lie elsewhere in it: a portfolio of other files, or a form that
+ * nothing but its maker's program draws.
+ */
+export const isCoverSheet = (bytes: ArrayBuffer): Promise<boolean> =>
+  open(bytes).then(
+    ({ catalog }) => {
+      const form = catalog.lookupMaybe(PDFName.of("AcroForm"), PDFDict);
+      const isDrawnLater = catalog.lookup(PDFName.of("NeedsRendering")) === PDFBool.True;
+      const hasFields = (form?.lookupMaybe(PDFName.of("Fields"), PDFArray)?.size() ?? 0) > 0;
+      return (
+        catalog.has(PDFName.of("Collection")) || (form?.has(PDFName.of("XFA")) === true && (isDrawnLater || !hasFields))
+      );
+    },
+    () => false,
+  );
+
+/** With the settings of their layers: one that is switched off would show otherwise. */
+function addPages(own: PDFDocument, from: PDFDocument, indexes: readonly number[]): void {
+  const copier = PDFObjectCopier.for(from.context, own.context);
+  for (const index of indexes) {
+    const page = copier.copy(from.getPage(index).node);
+    own.addPage(PDFPage.of(page, own.context.register(page), own));
+  }
+  const layers = from.catalog.lookupMaybe(LAYERS, PDFDict);
+  if (layers) own.catalog.set(LAYERS, copier.copy(layers));
+}
+
+/**
  * A file of its own for each part that isn't the whole. Nothing for a part that is, or when the file can't be taken apart,
  * as one that its owner locked or whose pages stand in an unusual order: it then stands for each of its parts.
  */
@@ -56,7 +85,7 @@ async function takeApart(bytes: ArrayBuffer | Uint8Array, parts: ReadPart[]): Pr
       if (indexes.length === 0 || indexes.length === pdf.getPageCount()) return;
       const own = await PDFDocument.create();
       own.setTitle(part.title);
-      for (const page of await own.copyPages(pdf, indexes)) own.addPage(page);
+      addPages(own, pdf, indexes);
       if (isDrawnHere) keepReading(own, [renumbered(part)]);
       return own.save();
     }),

@@ -148,6 +148,8 @@ export const underwritingTables = {
     sourceDocumentId: v.optional(v.id("documents")),
     searchText: v.optional(v.array(v.string())),
     unmatched: v.optional(v.boolean()),
+    /** Its pages only say that the papers lie elsewhere in the file. */
+    isCoverSheet: v.optional(v.boolean()),
     notRelevant: v.optional(v.boolean()),
     canProcessWithOcr: v.optional(v.boolean()),
     signingStatus: v.optional(v.string()),

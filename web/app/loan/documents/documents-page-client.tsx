@@ -82,7 +82,8 @@ export function DocumentsPageClient({ loanKey }: { loanKey: string }) {
   const tabs = openEntryIds.map((id) => {
     const open = openDocuments.find(({ entryId }) => entryId === id);
     const name = entriesById.get(id)?.name ?? open?.name ?? "Document";
-    return { id, name, url: open?.url, renditionKey: open?.renditionKey, loading: !open && isLoading };
+    const { url, renditionKey, isCoverSheet } = open ?? {};
+    return { id, name, url, renditionKey, isCoverSheet, loading: !open && isLoading };
   });
   const pins = review.threads.map(({ thread, stale }) => ({
     ...thread.anchor,

@@ -17,6 +17,7 @@ export interface ViewerDocument {
   url?: string;
   /** Which of the document's files it is. */
   renditionKey?: string;
+  isCoverSheet?: boolean;
   loading: boolean;
 }
 
