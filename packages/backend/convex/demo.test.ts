@@ -6,6 +6,8 @@ import { DEMO_LOANS } from "./demo/loanTable";
 import { demoStepsOf } from "./demo/steps";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { insertLeadSource } from "./lib/organization/leadSources";
+import { loanFileOf, openLoanFile } from "./lib/loan/loanFile";
+import { judgeLoanFile } from "./partners/loanFile";
 import { peopleOf } from "./lib/loan/loanPeople";
 import { loanWithKey } from "./demo/loans";
 import schema from "./schema";
@@ -93,6 +95,20 @@ test(
       }),
     );
     expect(incomes.flat()).toEqual([]);
+
+    // An application of the demonstration passes for a real one with the agencies.
+    const refused = await Promise.all(
+      DEMO_LOANS.filter(({ stage }) => stage !== "lead").map(async ({ key }) => {
+        const xml = await backend.run(async (ctx) => {
+          const application = (await loanWithKey(ctx, company.orgId, key))!;
+          const scenario = (await ctx.db.get(application.activeScenarioId!))!;
+          return openLoanFile(await loanFileOf(ctx, application, scenario), company.orgId);
+        });
+        const { faults, missing } = judgeLoanFile(xml);
+        return [...faults, ...missing].map((fault) => `${key}: ${fault}`);
+      }),
+    );
+    expect(refused.flat()).toEqual([]);
 
     const step = { organizationAuthId: "tallowbridge", size: "large" as const, now: Date.now() };
     for (const name of ["large teams", "loans up to 150", "loans up to 150"])

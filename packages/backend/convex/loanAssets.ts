@@ -88,7 +88,7 @@ export const update = memberMutation({
   right: "staff",
   args: {
     id: v.id("loanAssets"),
-    update: vAsset.pick("holderName", "accountId", "type", "amount").partial(),
+    update: vAsset.pick("holderName", "accountId", "type", "amount", "fundsSourceType").partial(),
     seen: v.optional(vSeen),
   },
   handler: async (ctx, { id, update, seen }) => {

@@ -71,7 +71,17 @@ export const update = memberMutation({
     id: v.id("loanLiabilities"),
     scenarioId: v.optional(v.id("loanScenarios")),
     update: vLiability
-      .pick("holderName", "accountId", "type", "highLimit", "balance", "monthlyPayment", "dateOpened", "propertyId")
+      .pick(
+        "holderName",
+        "accountId",
+        "type",
+        "highLimit",
+        "balance",
+        "monthlyPayment",
+        "dateOpened",
+        "propertyId",
+        "remainingTermMonths",
+      )
       .extend(vChoice.pick("isBeingPaidOff", "isExcluded").fields)
       .partial(),
     seen: v.optional(vSeen),
@@ -83,6 +93,8 @@ export const update = memberMutation({
     const scenario = scenarioId ? await ownRow(ctx, "loanScenarios", scenarioId) : {};
     const shown = { ...liability, monthlyPayment: countedPayment(liability, scenario) };
     const facts = mergeChange(shown, edit, seen, { of: recordName(loan, liability.holderName) });
+    const { remainingTermMonths: months = 1 } = facts;
+    if (!(Number.isInteger(months) && months >= 0 && months <= 999)) fail("Enter 0 to 999 months.");
     const home = facts.propertyId && (await ownRow(ctx, "loanProperties", facts.propertyId));
     if (home && home.loanId !== loan._id) fail("Choose one of the loan's houses.");
     const chosen =

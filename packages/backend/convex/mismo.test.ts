@@ -429,6 +429,47 @@ test.each([
   }
 });
 
+test("who applies together is told by the file, in whatever order it names them", async () => {
+  const { backend, importFile } = await company();
+  const single =
+    '<PARTY><INDIVIDUAL><NAME><FirstName>Odd</FirstName></NAME></INDIVIDUAL><ROLES><ROLE xlink:label="B3"><BORROWER><BORROWER_DETAIL><DependentCount>0</DependentCount></BORROWER_DETAIL></BORROWER></ROLE></ROLES></PARTY>';
+  const link =
+    '<RELATIONSHIP xlink:from="BORROWER_1" xlink:to="BORROWER_2" xlink:arcrole="x/ROLE_SharesJointCreditReportWith_ROLE"/>';
+  await importFile(purchase.replace("<PARTIES>", `$&${single}`).replace("</RELATIONSHIPS>", `${link}$&`));
+  const people = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
+  expect(people.map(({ firstName, borrower }) => [firstName, borrower!.borrowerPairId])).toEqual([
+    ["Odd", "1"],
+    ["Renée", "2"],
+    ["Tobias", "2"],
+  ]);
+});
+
+test("a business leaves with its income and the share owned, a refinanced home with its liens", async () => {
+  const { backend, importFile } = await company();
+  await importFile(
+    purchase.replace(">Purchase<", ">Refinance<").replace("<LiabilityType>Revolving", "<LiabilityType>MortgageLoan"),
+  );
+  const file = await backend.run(async (ctx) => {
+    const loan = (await ctx.db.query("newLoans").first())!;
+    return loanFileOf(ctx, loan, (await ctx.db.get(loan.activeScenarioId!))!);
+  });
+  const [, tobias] = file.borrowers!;
+  expect(tobias!.employers).toMatchObject([
+    {
+      classification: "Primary",
+      ownershipInterestType: "GreaterThanOrEqualTo25Percent",
+      monthlyIncomeAmount: 3250,
+      isSpecialRelationship: false,
+    },
+  ]);
+  expect(tobias!.incomes).toEqual([]);
+  const home = file.properties!.find(({ isSubjectProperty }) => isSubjectProperty)!;
+  const mortgage = file.debts!.find(({ type }) => type === "MortgageLoan")!;
+  expect(file.relationships).toContainEqual(
+    expect.objectContaining({ from: home.sourceLabel, to: mortgage.sourceLabel }),
+  );
+});
+
 test("a gift that was paid into an account is counted there", async () => {
   const { importFile, one } = await company();
   const balances = [];
@@ -651,6 +692,9 @@ function comparable({ activities: _log, ...rows }: RowsOf): unknown {
     ...rows.loanEmployments.map(({ _id, employerName = "" }): [string, string] => [_id, employerName]),
   ]);
   const own = ["_id", "_creationTime", "updatedAt", "loanId", "contactId", "valueSealed", "reportedAs"];
+  // What a file has to state, also where nobody has said anything else.
+  own.push("isForeignIncome", "isSeasonalIncome", "isMainJob", "isSpecialRelationship", "ownershipInterestType");
+  own.push("remainingTermMonths", "fundsSourceType", "propertyId", "borrowerIds");
   // Agencies are told the payment that counts, where none is known.
   const loanLiabilities = rows.loanLiabilities.map(({ monthlyPayment, ...debt }) => ({
     monthlyPayment: countedPayment({ ...debt, monthlyPayment }, {}),
@@ -664,42 +708,6 @@ function comparable({ activities: _log, ...rows }: RowsOf): unknown {
     Object.entries({ ...rows, loanLiabilities }).map(([table, all]) => [table, all.map(told).toSorted()]),
   );
 }
-
-test("what no other system knows comes back as well, unless one has changed the loan", async () => {
-  const { backend, one, importFile } = await company();
-  await importFile(purchase);
-  const caleb = one.as("Caleb");
-  const newest = () => backend.run(async (ctx) => (await ctx.db.query("newLoans").order("desc").first())!);
-  const { activeScenarioId: scenarioId } = await newest();
-  const steps = [{ throughMonth: 12, penaltyPercent: 3 }];
-  const prepayment = {
-    kind: "stepDown" as const,
-    durationMonths: 12,
-    principalBalanceBasis: "current" as const,
-    steps,
-  };
-  await caleb.mutation(api.loanScenarios.update, {
-    scenarioId: scenarioId!,
-    update: { prepayment, hasUsedVaBenefit: true },
-  });
-  await caleb.mutation(api.loanEscrow.update, {
-    loanId: (await newest())._id,
-    scenarioId: scenarioId!,
-    update: { escrowElection: "taxesOnly" },
-  });
-  const loan = await newest();
-  const xml = await backend.run(async (ctx) =>
-    openLoanFile(await loanFileOf(ctx, loan, (await ctx.db.get(scenarioId!))!), loan.orgId),
-  );
-  const scenarioAfter = async (text: string) => {
-    await importFile(text);
-    const { activeScenarioId } = await newest();
-    return backend.run((ctx) => ctx.db.get(activeScenarioId!));
-  };
-  expect(await scenarioAfter(xml)).toMatchObject({ prepayment, hasUsedVaBenefit: true, escrowElection: "taxesOnly" });
-  const changed = await scenarioAfter(xml.replace("<NoteRatePercent>6.375<", "<NoteRatePercent>6.5<"));
-  expect(changed).not.toHaveProperty("prepayment");
-});
 
 const FILES = [
   "soldier",

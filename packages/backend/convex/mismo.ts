@@ -11,7 +11,6 @@ import { type CreatedLoan, createLoan } from "./lib/loan/createLoan";
 import { createEmployment } from "./lib/loan/employments";
 import { located } from "./lib/loan/place";
 import { fail } from "./lib/errors";
-import { ownCosts, ownScenario, readOwnTerms } from "./lib/loan/ownTerms";
 import { openEncompassFile, refuseSecond } from "./lib/loan/loanSystems";
 import { memberMutation } from "./lib/functions";
 import { creditAssets } from "./lib/mismoImport/credits";
@@ -26,6 +25,7 @@ import {
   quickCheckAmounts,
 } from "./lib/mismoImport/income";
 import {
+  borrowerPairs,
   importedDeclarations,
   importedDemographics,
   importedPerson,
@@ -67,12 +67,12 @@ export const importNativeLoan = memberMutation({
     if (!subjectProperty) fail("Choose a file with a subject property.");
 
     const { orgId } = source;
+    const pairs = borrowerPairs(file);
     if (fetched) await refuseSecond(ctx, orgId, fetched.number);
-    const own = readOwnTerms(file.loanSetup);
     const loan = await createLoan(ctx, {
       team: await teamForSource(ctx, source),
       officerId: ctx.caller.membership._id,
-      people: borrowers.map((borrower, position) => importedPerson(borrower, position, orgId)),
+      people: borrowers.map((borrower, position) => importedPerson(borrower, pairs[position]!, position === 0, orgId)),
       property: {
         // How the home is used now says nothing of how its buyer will use it.
         ...importedProperty({
@@ -80,14 +80,14 @@ export const importNativeLoan = memberMutation({
           currentUsageType: undefined,
           grossRentalIncome: rentOfSubject(file),
         }),
-        ...(own ? ownCosts(own) : importedPropertyCosts(file)),
+        ...importedPropertyCosts(file),
       },
-      scenario: { ...importedScenario(file), ...(own && ownScenario(own)) },
+      scenario: importedScenario(file),
       standing: {
         ...(fetched && { encompassLoanId: fetched.number, isFromEncompass: true }),
         acquisition: { leadSourceId: leadProviderId, receivedAt: Date.now() },
-        housingCosts: own ? own.housingCosts : importedHousingCosts(file),
-        anticipatedClosingDate: date(file.loanSetup.estimatedClosingDate ?? own?.closingDate),
+        housingCosts: importedHousingCosts(file),
+        anticipatedClosingDate: date(file.loanSetup.estimatedClosingDate),
         applicationDate: date(file.loanSetup.applicationReceivedDate),
       },
       actor: byCaller(ctx),

@@ -488,7 +488,8 @@ test("findings count all money that is there, and ask each borrower for the pape
   await loan.backend.run(async (ctx) => {
     const [ada, leo] = loan.people;
     const { loanId, orgId } = (await ctx.db.get(ada!))!;
-    const job = { orgId, loanId, updatedAt: 0, employmentStatusType: "Current" as const };
+    const known = { startDate: "2019-05-01", isSpecialRelationship: false };
+    const job = { orgId, loanId, updatedAt: 0, employmentStatusType: "Current" as const, ...known };
     await ctx.db.insert("loanEmployments", { ...job, personId: ada!, selfEmployedIndicator: true });
     await ctx.db.insert("loanEmployments", { ...job, personId: ada!, employmentStatusType: "Previous" });
     await ctx.db.insert("loanEmployments", { ...job, personId: leo! });

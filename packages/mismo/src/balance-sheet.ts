@@ -70,6 +70,7 @@ export function readDebts(deal: Deal) {
       accountId: xmlString(detail.LiabilityAccountIdentifier),
       holderName: xmlString(xmlPath(liability, "LIABILITY_HOLDER", "NAME").FullName),
       type: xmlString(detail.LiabilityType),
+      typeOtherDescription: xmlString(detail.LiabilityTypeOtherDescription),
       balance: xmlNumber(detail.LiabilityUnpaidBalanceAmount),
       monthlyPayment: xmlNumber(detail.LiabilityMonthlyPaymentAmount),
       remainingTermMonths: xmlNumber(detail.LiabilityRemainingTermMonthsCount),

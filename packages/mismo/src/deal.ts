@@ -1,6 +1,9 @@
 import { xmlItems, xmlPath, xmlString } from "./values";
 import type { XmlRecord, XmlValue } from "./xml";
 
+/** Leads from a borrower to whoever applies with them. */
+export const JOINT_CREDIT = "ROLE_SharesJointCreditReportWith_ROLE";
+
 /** The one loan application of a file, with what leads from one of its elements to another. */
 export interface Deal {
   element: XmlRecord;

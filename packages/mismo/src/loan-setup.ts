@@ -81,8 +81,6 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     ),
     noteAmount: xmlNumber(terms.NoteAmount),
     occupancy: mapped(property?.usageType, OCCUPANCIES),
-    /** What this program adds to its own files. */
-    ownTerms: xmlString(xmlExtension(loan, "LOAN_EXTENSION").Terms),
     paymentRule: whenNonEmpty(asXmlRecord(loan.PAYMENT).PAYMENT_RULE, (rule) => ({
       scheduledFirstPaymentDate: xmlDate(rule.ScheduledFirstPaymentDate),
       paymentFrequencyType: xmlString(rule.PaymentFrequencyType),

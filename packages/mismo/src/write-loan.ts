@@ -1,3 +1,4 @@
+import { JOINT_CREDIT } from "./deal";
 import type { Mismo34Loan } from "./mismo-34-loan";
 import { type XmlTree, writeXml } from "./write-xml";
 
@@ -161,10 +162,18 @@ function borrowerRole(borrower: Borrower): XmlTree {
         "@xlink:label": employer.sourceLabel,
         EMPLOYMENT: {
           EmploymentBorrowerSelfEmployedIndicator: flag(employer.isSelfEmployment),
+          EmploymentClassificationType: employer.classification,
           EmploymentEndDate: employer.endDate,
+          EmploymentMonthlyIncomeAmount: money(employer.monthlyIncomeAmount),
           EmploymentPositionDescription: employer.positionDescription,
           EmploymentStartDate: employer.startDate,
           EmploymentStatusType: employer.status,
+          OwnershipInterestType: employer.ownershipInterestType,
+          SpecialBorrowerEmployerRelationshipIndicator: flag(employer.isSpecialRelationship),
+          EXTENSION: added("EMPLOYMENT_EXTENSION", {
+            ForeignIncomeIndicator: flag(employer.isForeignIncome),
+            SeasonalIncomeIndicator: flag(employer.isSeasonalIncome),
+          }),
         },
         LEGAL_ENTITY: { LEGAL_ENTITY_DETAIL: { FullName: employer.fullName } },
       })),
@@ -275,6 +284,8 @@ function assets({ assets: accounts = [], properties = [] }: LoanFile): XmlTree {
           AssetAccountIdentifier: asset.accountId,
           AssetCashOrMarketValueAmount: money(asset.amount),
           AssetType: asset.type,
+          AssetTypeOtherDescription: asset.typeOtherDescription,
+          FundsSourceType: asset.fundsSourceType,
           EXTENSION: added("ASSET_DETAIL_EXTENSION", {
             IncludedInAssetAccountIndicator: flag(asset.includedInAssetAccount),
           }),
@@ -304,9 +315,13 @@ const liability = (debt: One<"debts">): XmlTree => ({
     LiabilityAccountIdentifier: debt.accountId,
     LiabilityExclusionIndicator: flag(debt.isExcluded),
     LiabilityMonthlyPaymentAmount: money(debt.monthlyPayment),
+    LiabilityPaymentIncludesTaxesInsuranceIndicator: flag(debt.paymentIncludesTaxesInsurance),
     LiabilityPayoffStatusIndicator: flag(debt.isBeingPaidOff),
+    LiabilityRemainingTermMonthsCount: number(debt.remainingTermMonths),
     LiabilityType: debt.type,
+    LiabilityTypeOtherDescription: debt.typeOtherDescription,
     LiabilityUnpaidBalanceAmount: money(debt.balance),
+    SubjectLoanResubordinationIndicator: flag(debt.subjectLoanResubordination),
   },
   LIABILITY_HOLDER: { NAME: { FullName: debt.holderName } },
 });
@@ -314,7 +329,9 @@ const liability = (debt: One<"debts">): XmlTree => ({
 const expense = (owed: One<"expenses">): XmlTree => ({
   "@xlink:label": owed.mismoKey,
   ExpenseMonthlyPaymentAmount: money(owed.monthlyPaymentAmount),
+  ExpenseRemainingTermMonthsCount: number(owed.remainingTermMonths),
   ExpenseType: owed.type,
+  ExpenseTypeOtherDescription: owed.typeOtherDescription,
   EXTENSION: added("EXPENSE_EXTENSION", { ExpenseExclusionIndicator: flag(owed.excluded) }),
 });
 
@@ -346,7 +363,6 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
         LoanEstimatedClosingDate: terms.estimatedClosingDate,
       },
     },
-    EXTENSION: { OTHER: { "VELTO:LOAN_EXTENSION": { "VELTO:Terms": terms.ownTerms } } },
     DOCUMENT_SPECIFIC_DATA_SETS: {
       DOCUMENT_SPECIFIC_DATA_SET: {
         URLA: {
@@ -390,6 +406,7 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
         LoanMaturityPeriodType: terms.termInMonths ? "Month" : undefined,
       },
     },
+    ORIGINATION_SYSTEMS: { ORIGINATION_SYSTEM: { LoanOriginationSystemName: "Velto" } },
     PURCHASE_CREDITS: {
       PURCHASE_CREDIT: purchaseCredits.map(({ amount, type }) => ({
         PurchaseCreditAmount: money(amount),
@@ -430,6 +447,12 @@ function loanBeside(beside: One<"relatedLoans">): { loan: XmlTree; lender: XmlTr
         HELOC_RULE: { HELOCMaximumBalanceAmount: money(beside.helocMaximumBalanceAmount) },
       },
       LOAN_DETAIL: { HELOCIndicator: flag(beside.heloc) },
+      ORIGINATION_FUNDS: {
+        ORIGINATION_FUND: (beside.originationFunds ?? []).map(({ sourceType, sourceTypeOtherDescription }) => ({
+          FundsSourceType: sourceType,
+          FundsSourceTypeOtherDescription: sourceTypeOtherDescription,
+        })),
+      },
       PAYMENT: {
         PAYMENT_RULE: {
           InitialPrincipalAndInterestPaymentAmount: money(beside.initialPrincipalAndInterestPaymentAmount),
@@ -446,7 +469,8 @@ function loanBeside(beside: One<"relatedLoans">): { loan: XmlTree; lender: XmlTr
 
 type Link = [from: string | undefined, to: string | undefined, type: string];
 
-const LIEN = "ASSET_IsAssociatedWith_LIABILITY";
+/** Which house a mortgage rests on, and who applies together, stand in no record. */
+const KEPT_LINKS = ["ASSET_IsAssociatedWith_LIABILITY", JOINT_CREDIT];
 
 function links(file: LoanFile): Link[] {
   const { borrowers = [], assets: accounts = [], properties = [], debts = [], expenses = [], relatedLoans = [] } = file;
@@ -454,8 +478,9 @@ function links(file: LoanFile): Link[] {
     labels.map((label) => [from, label, `${kind}_IsAssociatedWith_ROLE`]);
   return [
     ...[...accounts, ...properties].flatMap((asset) => owned("ASSET", asset.sourceLabel, asset.borrowerLabels)),
-    // Which house a mortgage rests on stands in no record of either.
-    ...(file.relationships ?? []).flatMap(({ from, to, type }): Link[] => (type === LIEN ? [[from, to, type]] : [])),
+    ...(file.relationships ?? []).flatMap(({ from, to, type = "" }): Link[] =>
+      KEPT_LINKS.includes(type) ? [[from, to, type]] : [],
+    ),
     ...borrowers.flatMap(({ incomes = [] }) =>
       incomes.map(({ sourceLabel, employerLabel }): Link => [
         sourceLabel,
@@ -549,8 +574,8 @@ export function writeMismo34Loan(file: LoanFile): string {
     "@xmlns": "http://www.mismo.org/residential/2009/schemas",
     "@xmlns:xlink": "http://www.w3.org/1999/xlink",
     "@xmlns:ULAD": "http://www.datamodelextension.org/Schema/ULAD",
-    "@xmlns:VELTO": "urn:velto:loan",
     "@MISMOReferenceModelIdentifier": "3.4.032420160128",
+    ABOUT_VERSIONS: { ABOUT_VERSION: { AboutVersionIdentifier: "DU Spec 1.9.3" } },
     DEAL_SETS: { DEAL_SET: { DEALS: { DEAL: deal } } },
   };
   return `<?xml version="1.0" encoding="UTF-8"?>\n${writeXml("MESSAGE", message)}`;

@@ -167,7 +167,6 @@ import type * as lib_loan_loanSystems from "../lib/loan/loanSystems.js";
 import type * as lib_loan_lpaCases from "../lib/loan/lpaCases.js";
 import type * as lib_loan_notes from "../lib/loan/notes.js";
 import type * as lib_loan_occupancy from "../lib/loan/occupancy.js";
-import type * as lib_loan_ownTerms from "../lib/loan/ownTerms.js";
 import type * as lib_loan_personOn from "../lib/loan/personOn.js";
 import type * as lib_loan_place from "../lib/loan/place.js";
 import type * as lib_loan_properties from "../lib/loan/properties.js";
@@ -586,7 +585,6 @@ declare const fullApi: ApiFromModules<{
   "lib/loan/lpaCases": typeof lib_loan_lpaCases;
   "lib/loan/notes": typeof lib_loan_notes;
   "lib/loan/occupancy": typeof lib_loan_occupancy;
-  "lib/loan/ownTerms": typeof lib_loan_ownTerms;
   "lib/loan/personOn": typeof lib_loan_personOn;
   "lib/loan/place": typeof lib_loan_place;
   "lib/loan/properties": typeof lib_loan_properties;

@@ -10,7 +10,7 @@ import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { loanWithKey } from "./loans";
 import type { Demo } from "./people";
 
-type Asset = Pick<Doc<"loanAssets">, "holderName" | "type" | "amount">;
+type Asset = Pick<Doc<"loanAssets">, "holderName" | "type" | "amount" | "fundsSourceType">;
 type Debt = Omit<
   Doc<"loanLiabilities">,
   "_id" | "_creationTime" | "orgId" | "loanId" | "borrowerIds" | "entityIds" | "type"
@@ -155,7 +155,7 @@ async function addAssets(ctx: MutationCtx, loan: Doc<"newLoans">, own: Own, entr
     },
   ];
   if (line % 3 === 0 && !SHORT_OF_FUNDS.has(entry.key))
-    assets.push({ holderName: "Parents", type: "GiftOfCash", amount: 10_000 });
+    assets.push({ holderName: "Parents", type: "GiftOfCash", amount: 10_000, fundsSourceType: "Parent" });
   if (line % 2 === 0)
     assets.push({ holderName: "Tidewell Retirement", type: "RetirementFund", amount: entry.income * 7 });
   if (entry.key === "LAK-030") assets.unshift(...manyAssets(46 - assets.length));

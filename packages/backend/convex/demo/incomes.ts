@@ -107,6 +107,8 @@ async function addJob(ctx: MutationCtx, { loan, personId }: Owner, work: Work, e
       startDate,
       employmentStatusType: "Current",
       selfEmployedIndicator: isBusiness,
+      isMainJob: job !== "H",
+      isSpecialRelationship: false,
     },
     isBusiness ? { SelfEmploymentIncome: income } : { Base: income - commission, Commissions: commission },
   );

@@ -1,4 +1,5 @@
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
+import { ACCOUNT_KINDS, DEBT_KINDS, LIENS } from "@velto/mismo/agency-kinds";
 import { missingFacts } from "@velto/mismo/missing-facts";
 import { type Mismo34Loan, parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
@@ -46,6 +47,51 @@ function looseEnds(xml: string): string[] {
   return [...new Set(ends)].filter((end) => !labels.has(end)).map((end) => `Nothing is labelled ${end}.`);
 }
 
+/** The schema is closed: it has no place for elements of anybody's own. */
+const strangeElements = (xml: string): string[] =>
+  [...new Set([...xml.matchAll(/<(\w+:\w+)/g)].map(([, name]) => name!))]
+    .filter((name) => !name.startsWith("ULAD:"))
+    .map((name) => `${name} isn't part of the standard.`);
+
+/** What an agency's service must find in a file beside what members are asked for. */
+function unstated(loan: Mismo34Loan, xml: string): string[] {
+  const { assets, debts, properties, relatedLoans, loanSetup, relationships } = loan;
+  const jobs = loan.borrowers.flatMap(({ employers }) => employers).filter(({ status }) => status === "Current");
+  const liens = debts.filter(({ type = "" }) => LIENS.includes(type));
+  const rests = ({ sourceLabel }: (typeof debts)[number]) =>
+    relationships.some(({ type, to }) => type === "ASSET_IsAssociatedWith_LIABILITY" && to === sourceLabel);
+  const isKnown =
+    (kinds: readonly string[]) => (item: { type?: string | undefined; typeOtherDescription?: string | undefined }) =>
+      kinds.includes(item.type ?? "") && (item.type !== "Other" || item.typeOtherDescription !== undefined);
+  const isOwned = ({ borrowerLabels }: { borrowerLabels: string[] }) => borrowerLabels.length > 0;
+  const isRefinance = loanSetup.refiOrPurchase !== undefined && loanSetup.refiOrPurchase !== "purchase";
+  const facts: [name: string, isStated: boolean][] = [
+    ["version of the specification", xml.includes("<AboutVersionIdentifier>")],
+    ["name of the system", xml.includes("<LoanOriginationSystemName>")],
+    ["foreign or seasonal income", jobs.every((job) => (job.isForeignIncome ?? job.isSeasonalIncome) !== undefined)],
+    ["share of a business", jobs.every((job) => !job.isSelfEmployment || job.ownershipInterestType !== undefined)],
+    [
+      "income of a business",
+      jobs.every((job) => job.ownershipInterestType !== OWNERS || job.monthlyIncomeAmount !== undefined),
+    ],
+    ["kind of an account", assets.every(isKnown(ACCOUNT_KINDS))],
+    ["owner of an account", assets.every(isOwned)],
+    [
+      "account of a gift",
+      assets.every((gift) => gift.type !== "GiftOfCash" || gift.includedInAssetAccount !== undefined),
+    ],
+    ["kind of a debt", debts.every(isKnown(DEBT_KINDS))],
+    ["owner of a debt", debts.every(isOwned)],
+    ["taxes in a mortgage's payment", liens.every((lien) => lien.paymentIncludesTaxesInsurance !== undefined)],
+    ["home under a mortgage", liens.every((lien) => rests(lien) || lien.balance === 0)],
+    ["refinanced home among the real estate", !isRefinance || properties.some((house) => house.isSubjectProperty)],
+    ["source of a second loan", relatedLoans.every(({ originationFunds = [] }) => originationFunds[0]?.sourceType)],
+  ].map(([name, isStated]) => [name as string, Boolean(isStated)]);
+  return facts.flatMap(([name, isStated]) => (isStated ? [] : `The ${name} is missing.`));
+}
+
+const OWNERS = "GreaterThanOrEqualTo25Percent";
+
 interface Judged {
   loan: Mismo34Loan;
   /** Why nobody takes the file, in sentences. */
@@ -71,9 +117,10 @@ export function judgeLoanFile(xml: string): Judged {
   const open = terms.flatMap(([name, value]) => (value ? [] : name));
   return {
     loan,
-    faults: [...faultsIn(source.MESSAGE), ...looseEnds(xml)],
+    faults: [...strangeElements(xml), ...faultsIn(source.MESSAGE), ...looseEnds(xml)],
     missing: [
       ...(open.length > 0 ? [`The loan's ${open.join(", ")} is missing.`] : []),
+      ...unstated(loan, xml),
       ...missingFacts(loan as LoanFile).map(({ name, facts }) => `${name}: ${facts.join(", ")} is missing.`),
     ],
   };

@@ -17,6 +17,14 @@ export const incomeTables = {
     endDate: v.optional(v.string()),
     employmentStatusType: literals("Current", "Previous"),
     selfEmployedIndicator: v.optional(v.boolean()),
+    /** Whether it is the one that its borrower mostly lives on; asked where there are several. */
+    isMainJob: v.optional(v.boolean()),
+    /** The employer is family, or a party to the sale. */
+    isSpecialRelationship: v.optional(v.boolean()),
+    /** Below 25 % an owner counts as employed. */
+    ownershipInterestType: v.optional(literals("GreaterThanOrEqualTo25Percent", "LessThan25Percent")),
+    isForeignIncome: v.optional(v.boolean()),
+    isSeasonalIncome: v.optional(v.boolean()),
     updatedAt: v.number(),
   })
     .index("by_loanId", ["loanId"])

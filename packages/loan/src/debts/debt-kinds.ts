@@ -69,6 +69,20 @@ interface Account {
 export const isStudentLoan = ({ type, loanType }: Account) =>
   type === "DeferredStudentLoan" || loanType === LOAN_TYPES.DeferredStudentLoan;
 
+const MOST_MONTHS = 999;
+
+/**
+ * For how long a debt goes on. Where nobody has said so, the payment tells that its creditor asks for; a loan that nobody
+ * pays yet leaves it open.
+ */
+export function monthsLeft(debt: Account & { remainingTermMonths?: number; isPaymentAssumed?: boolean }) {
+  const { type, balance = 0, monthlyPayment = 0, remainingTermMonths, isPaymentAssumed } = debt;
+  if (remainingTermMonths !== undefined || balance <= 0) return remainingTermMonths;
+  if (OVERDUE.includes(type)) return 1;
+  if (!monthlyPayment || (isPaymentAssumed && !REVOLVING.includes(type))) return undefined;
+  return Math.min(MOST_MONTHS, Math.ceil(balance / monthlyPayment));
+}
+
 /** In cents, of all that is owed on student loans in deferment. */
 export const studentPaymentCents = (balanceCents: number, terms: JudgedTerms): number =>
   percentOfCents(balanceCents, studentShare(terms));

@@ -1,5 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { ASSET_TYPES } from "@velto/loan/vocabulary/loan-fields";
+import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
+import { GIFTS } from "@velto/mismo/agency-kinds";
 import { accountNumberOf } from "@velto/pricing/suggested-savings";
 import { titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
@@ -75,6 +77,7 @@ function AssetInspector() {
   );
 }
 
+const sourceOptions = valuesOf(mismo.FundsSourceBase).map((value) => ({ value, label: titleWords(value) }));
 const assetTypeOptions = ASSET_TYPES.map((value) => ({ value, label: titleWords(value) }));
 
 function AssetForm({ asset }: { asset: Asset }) {
@@ -89,6 +92,14 @@ function AssetForm({ asset }: { asset: Asset }) {
         value={asset.type}
         onValueChange={(type) => void save({ type })}
       />
+      {GIFTS.includes(asset.type) && (
+        <EnumCombobox
+          label="Source"
+          options={sourceOptions}
+          value={asset.fundsSourceType}
+          onValueChange={(fundsSourceType) => void save({ fundsSourceType })}
+        />
+      )}
       <StoredAmount label="Balance" value={asset.amount} onSave={(amount) => save({ amount })} />
       <StoredText label="Account ID" value={accountNumberOf(asset)} onSave={(accountId) => save({ accountId })} />
       <ReadValues

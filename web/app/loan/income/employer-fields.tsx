@@ -4,6 +4,7 @@ import { Label } from "@velto/ui/components/label";
 import { useFirstField } from "@velto/ui/lib/type-ahead";
 import type { FunctionArgs } from "convex/server";
 import { useId } from "react";
+import { EnumCombobox } from "@/components/inputs/enum-combobox";
 import { StoredDate } from "@/components/inputs/stored-fields";
 import { TypedText } from "@/components/inputs/typed-text";
 import { useSaveField } from "@/lib/data/use-save";
@@ -18,10 +19,17 @@ const withEdit = (job: Employment, edit: Edit): Employment => ({
   ...(edit.endDate !== undefined && { employmentStatusType: edit.endDate ? "Previous" : "Current" }),
 });
 
+/** Agencies ask whether a borrower could have asked the employer for the income. */
+const RELATIONSHIPS = [
+  { value: "none", label: "None" },
+  { value: "special", label: "Family or Party to the Sale" },
+] as const;
+
 /** What is known of a job itself. One that has ended no longer counts. */
 export function EmployerFields({ employment }: { employment: Employment }) {
   const { _id: id, employerName, startDate, endDate, selfEmployedIndicator = false } = employment;
-  const switchId = useId();
+  const { isMainJob, isSpecialRelationship } = employment;
+  const [switchId, mainId] = [useId(), useId()];
   const update = useSaveField(api.loanEmployments.update, {
     title: "Couldn't save employer",
     advice: "Try editing the field again.",
@@ -45,6 +53,16 @@ export function EmployerFields({ employment }: { employment: Employment }) {
           onCheckedChange={(isBusiness) => void save({ selfEmployedIndicator: isBusiness })}
         />
       </SwitchField>
+      <SwitchField className="self-end pb-1.5">
+        <Label htmlFor={mainId}>Main Job</Label>
+        <Switch id={mainId} checked={isMainJob} onCheckedChange={(isMain) => void save({ isMainJob: isMain })} />
+      </SwitchField>
+      <EnumCombobox
+        label="Relationship"
+        options={RELATIONSHIPS}
+        value={isSpecialRelationship === undefined ? undefined : isSpecialRelationship ? "special" : "none"}
+        onValueChange={(answer) => void save({ isSpecialRelationship: answer === "special" })}
+      />
       <StoredDate label="Start Date" value={startDate} onSave={(date) => save({ startDate: date })} />
       <StoredDate label="End Date" value={endDate} onSave={(date) => save({ endDate: date })} />
     </FieldGrid>

@@ -1,5 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
+import { JUNIOR_LIENS, monthsLeft, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { LIABILITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import { Label } from "@velto/ui/components/label";
 import { Separator } from "@velto/ui/components/separator";
@@ -115,6 +115,14 @@ function LiabilityForm({ debt }: { debt: Liability }) {
           value={debt.monthlyPayment}
           onSave={(monthlyPayment) => save({ monthlyPayment })}
         />
+        {!isLien && (
+          <StoredAmount
+            label="Months Left"
+            format={{ maximumFractionDigits: 0 }}
+            value={monthsLeft(debt)}
+            onSave={(remainingTermMonths) => save({ remainingTermMonths })}
+          />
+        )}
         <StoredDate label="Date Opened" value={debt.dateOpened} onSave={(dateOpened) => save({ dateOpened })} />
         <ReadValues
           entity={{ type: "liability", id: debt._id }}

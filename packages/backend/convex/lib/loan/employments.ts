@@ -23,6 +23,12 @@ export async function createEmployment(
   return employmentId;
 }
 
+/** The job that somebody mostly lives on: the only one, or the one that a member has marked. */
+export function mainJobOf(jobs: readonly Doc<"loanEmployments">[]): Doc<"loanEmployments"> | undefined {
+  const current = jobs.filter(({ employmentStatusType }) => employmentStatusType === "Current");
+  return current.length === 1 ? current[0] : current.find(({ isMainJob }) => isMainJob);
+}
+
 export function emptyDraft({
   startDate = "",
   selfEmployedIndicator,

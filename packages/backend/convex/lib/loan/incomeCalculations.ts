@@ -39,10 +39,21 @@ export async function calculationOf(ctx: QueryCtx, loan: Doc<"newLoans">, employ
   };
 }
 
+/** By the newest return that tells it. */
+function ownershipIn(draft: Doc<"loanIncomeCalculations">["draft"]): Doc<"loanEmployments">["ownershipInterestType"] {
+  if (draft.kind !== "self_employment") return undefined;
+  const years = draft.taxYears.toSorted((a, b) => b.year - a.year);
+  const told = years.find((year) => year.ownershipPercent > 0);
+  return told && (told.ownershipPercent < 25 ? "LessThan25Percent" : "GreaterThanOrEqualTo25Percent");
+}
+
 /** Brings a job's income rows in line with its calculation, and leaves them while that can't tell. */
 export async function renewIncomes(ctx: MutationCtx, loan: Doc<"newLoans">, employment: Employment): Promise<void> {
   const updatedAt = Date.now();
-  const amounts = calculationAmounts(await calculationOf(ctx, loan, employment), calendarDateAt(updatedAt));
+  const worksheet = await calculationOf(ctx, loan, employment);
+  const ownershipInterestType = ownershipIn(worksheet.calculation.draft);
+  if (ownershipInterestType) await ctx.db.patch(employment._id, { ownershipInterestType });
+  const amounts = calculationAmounts(worksheet, calendarDateAt(updatedAt));
   if (!amounts) return;
   const { changed, added } = writeAmounts(await incomesOf(ctx, employment), amounts);
   for (const [row, monthlyAmountCents] of changed)

@@ -51,10 +51,11 @@ export async function liabilitiesIn(
     const choice = chosen.get(liability._id);
     const isBeingPaidOff = choice?.isBeingPaidOff ?? liability === replaced;
     const monthlyPayment = countedPayment(liability, scenario ?? {});
+    const isPaymentAssumed = monthlyPayment !== liability.monthlyPayment;
     return {
       ...liability,
       monthlyPayment,
-      isPaymentAssumed: monthlyPayment !== liability.monthlyPayment,
+      isPaymentAssumed,
       isBeingPaidOff,
       // What is paid off at closing is owed no longer.
       isExcluded: isBeingPaidOff || (choice?.isExcluded ?? false),

@@ -1,14 +1,18 @@
 import { type HousingCostKey, monthlyAmountCents, resolveHousingCosts } from "@velto/loan/fees/housing-costs";
+import { JUNIOR_LIENS, monthsLeft, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { isKept } from "@velto/loan/houses/homes-under-liens";
 import { costsOf } from "@velto/loan/houses/monthly-sums";
+import { countedCents } from "@velto/income/counted-income";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { propertyToMismo } from "@velto/loan/property/property-classification";
 import { purposeOf } from "@velto/loan/scenarios/choices";
 import { catalogInputKey } from "@velto/loan/scenarios/pricing-answers";
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
+import { ACCOUNT_KINDS, agencyKind, DEBT_KINDS, GIFTS } from "@velto/mismo/agency-kinds";
+import { JOINT_CREDIT } from "@velto/mismo/deal";
 import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
-import { centsToDollars } from "@velto/utils/money";
+import { centsToDollars, dollarsToCents } from "@velto/utils/money";
 import { splitTitle } from "@velto/utils/title";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -16,8 +20,8 @@ import { unseal } from "../files/seal";
 import { amountOf, closingCosts } from "../pricing/closingCosts";
 import { BUYDOWNS } from "../mismoImport/terms";
 import { reportsOf } from "../pricing/creditScores";
+import { mainJobOf } from "./employments";
 import { peopleOf } from "./loanPeople";
-import { writeOwnTerms } from "./ownTerms";
 import { propertyFacts } from "./properties";
 
 type Costs = Awaited<ReturnType<typeof closingCosts>>;
@@ -48,54 +52,61 @@ export async function loanFileOf(
     rowsOf(ctx, "loanProperties", loan._id),
   ]);
   const { source } = costs;
-  const terms = termsOf(loan, costs) ?? {};
   const borrowers = people.filter(({ borrower }) => borrower);
   const borrowerLabels = labelled("BORROWER", borrowers);
   const jobLabels = labelled("EMPLOYER", jobs);
   const subject = houses.find(({ _id }) => _id === loan.subjectPropertyId);
-  const others = houses.filter((house) => house !== subject);
+  // What somebody buys isn't theirs yet.
+  const owned = houses.filter((house) => house !== subject || scenario.purpose?.kind === "refinance");
+  // Of what has no owner on record, the agencies count nothing.
+  const ownersOf = (ids: readonly string[]) =>
+    labelsOf(borrowerLabels, ids.length > 0 ? ids : borrowers.slice(0, 1).map(({ _id }) => _id));
   const debts = source.liabilities.filter(({ closesWithLoan }) => !closesWithLoan);
   const expenses = debts.filter((debt) => expenseType(debt));
   const accountsOwed = debts.filter((debt) => !expenses.includes(debt));
-  const houseLabels = labelled("HOUSE", others);
+  const houseLabels = labelled("HOUSE", owned);
+  const kept = accounts.filter(({ type }) => !PURCHASE_CREDITS[type]);
   const on = ({ _id }: Doc<"loanProperties">) => accountsOwed.filter(({ homeId }) => homeId === _id);
   const credited = new Map(reports.flatMap((report) => (report ? [[report.creditReportIdentifier, report]] : [])));
   return {
     borrowers: await Promise.all(
       borrowers.map((person) => borrowerOf(ctx, { person, source, jobs, borrowerLabels, jobLabels })),
     ),
-    assets: accounts.map((asset, index) => ({
+    assets: kept.map((asset, index) => ({
       sourceLabel: `ASSET_${index + 1}`,
-      type: asset.type,
+      ...agencyKind(ACCOUNT_KINDS, asset.type),
+      fundsSourceType: asset.fundsSourceType,
       accountId: asset.accountId,
       amount: asset.amount,
       holderName: asset.holderName,
-      includedInAssetAccount: asset.depositedIntoAssetId ? true : undefined,
-      borrowerLabels: labelsOf(borrowerLabels, asset.borrowerIds),
+      includedInAssetAccount:
+        asset.depositedIntoAssetId !== undefined || (GIFTS.includes(asset.type) ? false : undefined),
+      borrowerLabels: ownersOf(asset.borrowerIds),
     })),
-    properties: others.map((house) => ({
+    properties: owned.map((house) => ({
       ...homeOf(house, house.classification),
       sourceLabel: houseLabels.get(house._id),
-      isSubjectProperty: false,
-      disposition: isKept(house, on(house), scenario) ? "Retain" : "PendingSale",
+      isSubjectProperty: house === subject,
+      borrowerLabels: ownersOf([]),
+      disposition: house === subject || isKept(house, on(house), scenario) ? "Retain" : "PendingSale",
       monthlyExpenseAmount: centsToDollars(
         costsOf({ ...house, costs: propertyFacts(house).costs }, on(house)) || undefined,
       ),
     })),
-    relationships: accountsOwed.flatMap(({ homeId = "", isHomeAssumed }, index) =>
-      houseLabels.has(homeId) && !isHomeAssumed
-        ? [
-            {
-              from: houseLabels.get(homeId)!,
-              to: `LIABILITY_${index + 1}`,
-              type: "ASSET_IsAssociatedWith_LIABILITY",
-            },
-          ]
-        : [],
-    ),
+    relationships: [
+      ...accountsOwed.flatMap(({ homeId = "", isHomeAssumed }, index) => {
+        const from = isHomeAssumed ? undefined : houseLabels.get(homeId);
+        return from ? [{ from, to: `LIABILITY_${index + 1}`, type: "ASSET_IsAssociatedWith_LIABILITY" }] : [];
+      }),
+      ...borrowers.flatMap(({ _id, borrower }, index) => {
+        const first = borrowers.findIndex((each) => each.borrower?.borrowerPairId === borrower?.borrowerPairId);
+        const [from, to] = [borrowers[first]!._id, _id].map((id) => borrowerLabels.get(id));
+        return first < index ? [{ from, to, type: JOINT_CREDIT }] : [];
+      }),
+    ],
     debts: accountsOwed.map((debt, index) => ({
       sourceLabel: `LIABILITY_${index + 1}`,
-      type: debt.type,
+      ...agencyKind(DEBT_KINDS, debt.type),
       accountId: debt.accountId,
       holderName: debt.holderName,
       balance: debt.balance,
@@ -103,14 +114,21 @@ export async function loanFileOf(
       helocMaximumBalanceAmount: debt.type === "HELOC" ? debt.highLimit : undefined,
       isBeingPaidOff: debt.isBeingPaidOff,
       isExcluded: debt.isExcluded && !debt.isBeingPaidOff,
-      borrowerLabels: labelsOf(borrowerLabels, debt.borrowerIds),
+      remainingTermMonths: monthsLeft(debt),
+      paymentIncludesTaxesInsurance:
+        MORTGAGES.includes(debt.type) || (JUNIOR_LIENS.includes(debt.type) ? false : undefined),
+      subjectLoanResubordination:
+        (JUNIOR_LIENS.includes(debt.type) && debt.homeId === loan.subjectPropertyId && !debt.isBeingPaidOff) ||
+        undefined,
+      borrowerLabels: ownersOf(debt.borrowerIds),
     })),
     expenses: expenses.map((debt, index) => ({
       mismoKey: `EXPENSE_${index + 1}`,
       type: expenseType(debt),
       monthlyPaymentAmount: debt.monthlyPayment,
+      remainingTermMonths: debt.remainingTermMonths,
       excluded: debt.isExcluded,
-      borrowerLabels: labelsOf(borrowerLabels, debt.borrowerIds),
+      borrowerLabels: ownersOf(debt.borrowerIds),
     })),
     relatedLoans: source.liabilities
       .filter(({ closesWithLoan }) => closesWithLoan)
@@ -123,6 +141,7 @@ export async function loanFileOf(
         helocBalanceAmount: lien.type === "HELOC" ? lien.balance : undefined,
         helocMaximumBalanceAmount: lien.type === "HELOC" ? lien.highLimit : undefined,
         initialPrincipalAndInterestPaymentAmount: lien.monthlyPayment,
+        originationFunds: [{ sourceType: lien.fundsSourceType ?? "Lender" }],
       })),
     creditReports: [...credited.values()].map(({ creditReportIdentifier: identifier, borrowerIds }) => ({
       identifier,
@@ -134,9 +153,9 @@ export async function loanFileOf(
       purchasePrice: centsToDollars(source.scenario.purchasePriceAmountCents) ?? subject.purchasePrice,
       netRentalIncome: netRentOf(source),
     },
-    ...creditsOf(source.scenario),
+    ...creditsOf(source.scenario, accounts),
     loanOfficer: await officerOf(ctx, loan),
-    loanSetup: { ...terms, ownTerms: writeOwnTerms(terms, { loan, scenario, property: subject }) },
+    loanSetup: termsOf(loan, costs, accounts),
   };
 }
 
@@ -176,20 +195,6 @@ const EXPENSES = new Map(valuesOf(mismo.ExpenseBase).map((type) => [splitTitle(t
 /** Support and the like are stored as debts to nobody, by the name of their kind. */
 const expenseType = ({ type, holderName, balance, accountId }: Doc<"loanLiabilities">) =>
   type === "Other" && !balance && !accountId && holderName !== "Other" ? EXPENSES.get(holderName) : undefined;
-
-/** What is known of the borrowers themselves. */
-export const applicantsOf = async (
-  ctx: QueryCtx,
-  borrowers: readonly Doc<"loanPeople">[],
-): Promise<Pick<LoanFile, "borrowers">> => {
-  const nothing = {
-    source: { incomes: [] },
-    jobs: [],
-    borrowerLabels: new Map(),
-    jobLabels: new Map(),
-  };
-  return { borrowers: await Promise.all(borrowers.map((person) => borrowerOf(ctx, { ...nothing, person }))) };
-};
 
 interface PersonSource {
   person: Doc<"loanPeople">;
@@ -254,6 +259,7 @@ async function borrowerOf(
       monthlyExpenseAmount: centsToDollars(residence.monthlyRentAmountCents),
     })),
     employers: jobs.filter(isTheirs).map((job) => ({
+      ...jobFacts(job, jobs.filter(isTheirs), incomes),
       sourceLabel: jobLabels.get(job._id),
       fullName: job.employerName,
       positionDescription: job.positionDescription,
@@ -262,16 +268,53 @@ async function borrowerOf(
       status: job.employmentStatusType,
       isSelfEmployment: job.selfEmployedIndicator,
     })),
-    incomes: incomes.map(({ _id, incomeType, monthlyAmountCents, source: payer }) => ({
-      sourceLabel: `INCOME_${source.incomes.findIndex((income) => income._id === _id) + 1}`,
-      incomeType: incomeType.value,
-      incomeTypeOtherDescription: incomeType.description,
-      monthlyTotalAmount: centsToDollars(monthlyAmountCents),
-      employmentIncomeIndicator: payer.kind === "employment" || incomeType.value.startsWith("Military"),
-      employerLabel: payer.kind === "employment" ? jobLabels.get(payer.employmentId) : undefined,
-    })),
+    incomes: incomes
+      .filter((income) => !isOfOwnBusiness(income, jobs))
+      .map(({ _id, incomeType, monthlyAmountCents, source: payer }) => ({
+        sourceLabel: `INCOME_${source.incomes.findIndex((income) => income._id === _id) + 1}`,
+        incomeType: incomeType.value,
+        incomeTypeOtherDescription: incomeType.description,
+        monthlyTotalAmount: centsToDollars(monthlyAmountCents),
+        employmentIncomeIndicator: payer.kind === "employment" || incomeType.value.startsWith("Military"),
+        employerLabel: payer.kind === "employment" ? jobLabels.get(payer.employmentId) : undefined,
+      })),
     ...(declarations && answersOf(declarations)),
     ...demographics?.answers,
+  };
+}
+
+type Job = Doc<"loanEmployments">;
+type Income = PersonSource["source"]["incomes"][number];
+
+/** From a quarter of a business on, the agencies count its owner as self-employed. */
+const ownsBusiness = ({ selfEmployedIndicator, ownershipInterestType }: Job) =>
+  selfEmployedIndicator === true && ownershipInterestType !== "LessThan25Percent";
+
+/** What it earns stands with the business itself. */
+const isOfOwnBusiness = ({ source: payer }: Income, jobs: readonly Job[]): boolean =>
+  payer.kind === "employment" &&
+  jobs.some((job) => job._id === payer.employmentId && job.employmentStatusType === "Current" && ownsBusiness(job));
+
+/** What the agencies ask of each job that goes on. */
+function jobFacts(
+  job: Job,
+  jobs: readonly Job[],
+  incomes: readonly Income[],
+): NonNullable<Borrower["employers"]>[number] {
+  if (job.employmentStatusType !== "Current") return {};
+  const main = mainJobOf(jobs);
+  const earned = incomes.filter(({ source: payer }) => payer.kind === "employment" && payer.employmentId === job._id);
+  return {
+    classification: main && (job === main ? "Primary" : "Secondary"),
+    isSpecialRelationship: job.isSpecialRelationship ?? (ownsBusiness(job) ? false : undefined),
+    isForeignIncome: job.isForeignIncome ?? false,
+    isSeasonalIncome: job.isSeasonalIncome ?? false,
+    ...(job.selfEmployedIndicator && {
+      ownershipInterestType: ownsBusiness(job) ? "GreaterThanOrEqualTo25Percent" : "LessThan25Percent",
+    }),
+    ...(ownsBusiness(job) && {
+      monthlyIncomeAmount: earned.reduce((cents, income) => cents + countedCents(income), 0) / 100,
+    }),
   };
 }
 
@@ -342,7 +385,17 @@ function homeOf(home: Doc<"loanProperties">, classification: Doc<"loanProperties
   };
 }
 
-function creditsOf(scenario: Costs["source"]["scenario"]): Pick<LoanFile, "adjustmentItems" | "purchaseCredits"> {
+/** What has been paid or promised for a purchase is no account: the agencies take it with the loan. */
+const PURCHASE_CREDITS: { readonly [Type in Doc<"loanAssets">["type"]]?: string } = {
+  EarnestMoneyCashDepositTowardPurchase: "EarnestMoney",
+  EmployerAssistance: "EmployerAssistedHousing",
+  RelocationMoney: "RelocationFunds",
+};
+
+function creditsOf(
+  scenario: Costs["source"]["scenario"],
+  accounts: readonly Doc<"loanAssets">[],
+): Pick<LoanFile, "adjustmentItems" | "purchaseCredits"> {
   const item = (type: string, amountCents: number | undefined) =>
     amountCents ? [{ type, amount: amountCents / 100 }] : [];
   return {
@@ -350,7 +403,12 @@ function creditsOf(scenario: Costs["source"]["scenario"]): Pick<LoanFile, "adjus
       ...item("LenderCredit", scenario.pricing?.lenderCreditAmountCents),
       ...item("SellerCredit", scenario.sellerCreditAmountCents),
     ],
-    purchaseCredits: item("Other", scenario.otherCreditsAmountCents),
+    purchaseCredits: [
+      ...accounts.flatMap(({ type, amount }) =>
+        PURCHASE_CREDITS[type] ? item(PURCHASE_CREDITS[type], dollarsToCents(amount)) : [],
+      ),
+      ...item("Other", scenario.otherCreditsAmountCents),
+    ],
   };
 }
 
@@ -372,7 +430,11 @@ function buydownOf({ scenario, pricing }: Costs["source"]): { durationMonths?: n
   return scenario.buydown as { durationMonths?: number } | undefined;
 }
 
-function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["loanSetup"] {
+function termsOf(
+  loan: Doc<"newLoans">,
+  { source, working }: Costs,
+  accounts: readonly Doc<"loanAssets">[],
+): LoanFile["loanSetup"] {
   const { scenario } = source;
   const { purpose, rate, noteAmountCents, baseLoanAmountCents = noteAmountCents, interestOnlyTermMonths } = scenario;
   const isUndetermined = purpose?.kind === "refinance" && !purpose.cashOut;
@@ -382,7 +444,12 @@ function termsOf(loan: Doc<"newLoans">, { source, working }: Costs): LoanFile["l
   const hasFee = added > 0 || (noteAmountCents !== undefined && canHaveFee);
   const points = amountOf(working.calculation.derived, "discountPoints") ?? 0;
   const { summary } = working;
-  const cash = summary.cashToCloseAmountCents;
+  // Others take off what has been paid for the purchase already.
+  const paid = accounts.reduce(
+    (cents, { type, amount = 0 }) => cents + (PURCHASE_CREDITS[type] ? dollarsToCents(amount) : 0),
+    0,
+  );
+  const cash = summary.cashToCloseAmountCents === null ? null : summary.cashToCloseAmountCents - paid;
   const buydown = buydownOf(source);
   return {
     applicationReceivedDate: loan.applicationDate,

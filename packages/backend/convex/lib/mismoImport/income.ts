@@ -9,6 +9,8 @@ import type { NewRow } from "../rows";
 type Borrower = Mismo34Loan["borrowers"][number];
 type Income = Borrower["incomes"][number];
 
+const OWNERSHIP_TYPES = ["GreaterThanOrEqualTo25Percent", "LessThan25Percent"] as const;
+
 export function importedEmployment(employer: Borrower["employers"][number]) {
   const endDate = month(employer.endDate);
   return {
@@ -19,6 +21,11 @@ export function importedEmployment(employer: Borrower["employers"][number]) {
     employmentStatusType:
       known(["Current", "Previous"] as const, employer.status) ?? (endDate ? "Previous" : ("Current" as const)),
     selfEmployedIndicator: employer.isSelfEmployment,
+    isMainJob: employer.classification === "Primary" || undefined,
+    isSpecialRelationship: employer.isSpecialRelationship,
+    ownershipInterestType: known(OWNERSHIP_TYPES, employer.ownershipInterestType),
+    isForeignIncome: employer.isForeignIncome,
+    isSeasonalIncome: employer.isSeasonalIncome,
   } satisfies Partial<NewRow<"loanEmployments">>;
 }
 

@@ -1,3 +1,4 @@
+import { JOINT_CREDIT } from "@velto/mismo/deal";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Id } from "../../_generated/dataModel";
 import {
@@ -22,7 +23,31 @@ const yesNo = (answer: boolean | undefined) => (answer === undefined ? undefined
 
 const MARITAL_STATUSES = { married: "Married", unmarried: "Unmarried", separated: "Separated" } as const;
 
-export function importedPerson(borrower: Borrower, position: number, orgId: Id<"organizations">): NewPerson {
+/** The application that each borrower is part of. A file tells who applies together; its order says nothing then. */
+export function borrowerPairs({ borrowers, relationships }: Mismo34Loan): string[] {
+  const partners = relationships.filter(({ type }) => type === JOINT_CREDIT);
+  const firstOf = (label: string | undefined) =>
+    borrowers.findIndex(
+      ({ sourceLabel }) =>
+        sourceLabel === label ||
+        partners.some(({ from, to }) => [from, to].includes(label) && [from, to].includes(sourceLabel)),
+    );
+  const firsts = borrowers.map(({ sourceLabel }, position) =>
+    partners.length > 0 ? firstOf(sourceLabel) : position - (position % MOST_TOGETHER),
+  );
+  const pairs = [...new Set(firsts)];
+  return firsts.map((first) => String(1 + pairs.indexOf(first)));
+}
+
+/** An application has at most two borrowers; further ones apply beside them. */
+const MOST_TOGETHER = 2;
+
+export function importedPerson(
+  borrower: Borrower,
+  borrowerPairId: string,
+  isPrimary: boolean,
+  orgId: Id<"organizations">,
+): NewPerson {
   const { contact, maritalStatus, mailingAddresses } = borrower;
   const [mailingAddress] = mailingAddresses;
   return {
@@ -45,8 +70,7 @@ export function importedPerson(borrower: Borrower, position: number, orgId: Id<"
     }),
     mailingAddress: mailingAddress && addressOf(mailingAddress),
     taxpayerIdentifier: taxNumberOf(contact, orgId),
-    // An application has at most two borrowers; further ones apply beside them.
-    borrower: { borrowerPairId: String(1 + Math.floor(position / 2)), isPrimary: position === 0 },
+    borrower: { borrowerPairId, isPrimary },
   };
 }
 

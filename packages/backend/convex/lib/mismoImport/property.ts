@@ -1,6 +1,7 @@
 import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
 import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
+import { describedKind } from "@velto/mismo/agency-kinds";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { isSameAddress } from "@velto/utils/same-address";
 import { splitTitle } from "@velto/utils/title";
@@ -13,7 +14,7 @@ import {
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { type ClassifiedPropertyType, propertyFromMismo } from "@velto/loan/property/property-classification";
 import type { NewProperty } from "../loan/createLoan";
-import { known, month, signedCents, usd, usdWorth } from "./facts";
+import { count, known, month, signedCents, usd, usdWorth } from "./facts";
 import type { NewRow } from "../rows";
 
 type Property = Omit<NonNullable<Mismo34Loan["subjectProperty"]>, "isSubjectProperty" | "sourcePath">;
@@ -83,13 +84,16 @@ function countyOf({ state, county, fipsStateNumericCode = "", fipsCountyCode = "
   return found?.name ?? county;
 }
 
+const FUNDS_SOURCES = valuesOf(mismo.FundsSourceBase);
+
 export function importedAsset(asset: Mismo34Loan["assets"][number]) {
   return {
     holderName: asset.holderName ?? "",
     accountId: asset.accountId,
-    type: known(ASSET_TYPES, asset.type) ?? "Other",
+    type: describedKind(ASSET_TYPES, asset) ?? "Other",
     amount: usd(asset.amount),
     isVerified: false,
+    fundsSourceType: known(FUNDS_SOURCES, asset.fundsSourceType),
   } satisfies Partial<NewRow<"loanAssets">>;
 }
 
@@ -115,7 +119,9 @@ export const housesUnder = ({ relationships }: Mismo34Loan, { sourceLabel }: Deb
 
 /** Some systems give no debt a type. What has a kind of mortgage, or a house below it, is one all the same. */
 function typeOf(file: Mismo34Loan, debt: Debt) {
-  const stated = known(LIABILITY_TYPES, debt.type);
+  const stated = describedKind(LIABILITY_TYPES, debt);
+  // A mortgage that a refinance leaves in place stands behind the new one.
+  if (stated === "MortgageLoan" && debt.subjectLoanResubordination) return "SecondPositionMortgageLien";
   if (stated || debt.type) return stated ?? "Other";
   if (debt.helocMaximumBalanceAmount) return "HELOC";
   return debt.mortgageType || housesUnder(file, debt).length > 0 ? "MortgageLoan" : "Other";
@@ -132,6 +138,7 @@ export function importedLiability(file: Mismo34Loan, debt: Debt) {
     accountId: debt.accountId,
     reportedAs: debt.accountId ?? "",
     highLimit: usdWorth(debt.helocMaximumBalanceAmount),
+    remainingTermMonths: count(debt.remainingTermMonths, 999),
   } satisfies Partial<NewRow<"loanLiabilities">>;
 }
 
@@ -141,6 +148,7 @@ export function importedExpense(expense: Mismo34Loan["expenses"][number]) {
     holderName: expense.typeOtherDescription ?? splitTitle(expense.type),
     type: "Other" as const,
     monthlyPayment: usd(expense.monthlyPaymentAmount),
+    remainingTermMonths: count(expense.remainingTermMonths, 999),
   } satisfies Partial<NewRow<"loanLiabilities">>;
 }
 
@@ -261,5 +269,6 @@ function importedLoanBeside(loan: Partial<Mismo34Loan["relatedLoans"][number]>) 
     closesWithLoan: true,
     holderName: loan.lenderName ?? "New Second Mortgage",
     highLimit: usd(loan.helocMaximumBalanceAmount),
+    fundsSourceType: known(FUNDS_SOURCES, loan.originationFunds?.[0]?.sourceType),
   } satisfies Partial<NewRow<"loanLiabilities">>;
 }

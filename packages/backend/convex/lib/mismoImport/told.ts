@@ -6,7 +6,6 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { closingCosts } from "../pricing/closingCosts";
 import { isQuoted } from "../loan/feeQuotes";
-import { readOwnTerms } from "../loan/ownTerms";
 import { creditsOf, paidBefore, unknownAdjustments } from "./credits";
 import { month } from "./facts";
 
@@ -32,13 +31,10 @@ export function leftOut(file: Mismo34Loan): string[] {
   ];
   const facts: [name: string, isStated: boolean | undefined][] = [
     ["negative amortization", loanSetup.negativeAmortization],
-    ["prepayment penalty", loanSetup.hasPrepaymentPenalty && !readOwnTerms(loanSetup)],
+    ["prepayment penalty", loanSetup.hasPrepaymentPenalty],
     ["affordable lending program", affordableLending?.communityLendingProductType !== undefined],
     ["business use of the home", subjectProperty?.mixedUsage],
     ["clean energy lien on the home", subjectProperty?.existingCleanEnergyLien],
-    ["foreign income", jobs.some(({ isForeignIncome }) => isForeignIncome)],
-    ["seasonal income", jobs.some(({ isSeasonalIncome }) => isSeasonalIncome)],
-    ["employer who is family or a party to the sale", jobs.some((job) => job.isSpecialRelationship)],
     ["start date of a job", jobs.some(({ startDate }) => startDate && !month(startDate))],
   ];
   return [

@@ -7,7 +7,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { underwritingConnection } from "../connections/underwritingLogins";
 import type { MemberQueryCtx } from "../functions";
-import { applicantsOf } from "../loan/loanFile";
+import { loanFileOf } from "../loan/loanFile";
 import { liabilitiesIn, type LiabilityInScenario } from "../loan/liabilities";
 import { propertyFacts } from "../loan/properties";
 import { activeScenarioOf } from "../loan/scenarioAccess";
@@ -86,14 +86,14 @@ export async function runOptionsFor(ctx: MemberQueryCtx, loan: Doc<"newLoans">) 
   const withoutReport = borrowers.filter((_, index) => !reports[index]);
   const hasRequiredLoanTerms = scenario !== null && hasTerms(scenario, property);
   // Known beforehand: the credit report would be ordered first, and the file refused then.
-  const applicants = await applicantsOf(ctx, borrowers);
+  const file = hasRequiredLoanTerms ? await loanFileOf(ctx, loan, scenario) : {};
   const homeless = (await liabilitiesIn(ctx, loan, scenario)).find(({ isHomeAssumed }) => isHomeAssumed);
   const shared = {
     scenarioId: scenario?._id,
     loanId: loan._id,
     availableProviders: PROVIDERS.filter((_, index) => connections[index]),
     hasRequiredLoanTerms,
-    unavailableReason: whyNot({ hasRequiredLoanTerms, property, borrowers, withoutReport, applicants, homeless }),
+    unavailableReason: whyNot({ hasRequiredLoanTerms, property, borrowers, withoutReport, file, homeless }),
     creditIntegration: creditIntegration(credit),
     requiresNewCredit: withoutReport.length > 0,
   };
@@ -118,7 +118,7 @@ function whyNot(facts: {
   property: Doc<"loanProperties"> | null;
   borrowers: readonly Doc<"loanPeople">[];
   withoutReport: readonly Doc<"loanPeople">[];
-  applicants: LoanFile;
+  file: LoanFile;
   /** A mortgage of which nobody has said on what it rests. */
   homeless: LiabilityInScenario | undefined;
 }): string | undefined {
@@ -130,7 +130,7 @@ function whyNot(facts: {
     return `Choose the property of ${titleWords(facts.homeless.holderName) || "each mortgage"} under Liabilities before running findings.`;
   if (facts.borrowers.length === 0) return "Add a borrower before running findings.";
   if (!facts.borrowers.every(canBeReported)) return MISSING_FACTS;
-  const [incomplete] = missingFacts(facts.applicants);
+  const [incomplete] = missingFacts(facts.file);
   if (incomplete) return `Add the ${incomplete.facts.join(", ")} of ${incomplete.name} before running findings.`;
   return facts.withoutReport.length > MOST_BORROWERS
     ? "Pull credit for the loan's borrowers before running findings."
