@@ -8,5 +8,7 @@ import { notesKit, onSyncError } from "./notes-editor-content";
 export function sendKeptNotes(client: SyncClient, syncApi: SyncApi, kept: ReturnType<typeof takeKeptNotes>): void {
   const schema = getSchema(notesKit({ enableEmoticons: false }));
   for (const { id, unsent, forget } of kept)
-    void sendUnsentText(client, syncApi, id, unsent, schema, onSyncError).then(forget);
+    void sendUnsentText(client, syncApi, id, unsent, schema, onSyncError).then((isLater) => {
+      if (!isLater) forget();
+    });
 }

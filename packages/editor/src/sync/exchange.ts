@@ -138,17 +138,24 @@ async function catchUp(editor: SyncedEditor, client: SyncClient, api: SyncApi, i
   }
 }
 
-/** Hands over what an editor hadn't sent when it closed. Its last state outlives it, and `onFlushed` is told the final one. */
+/**
+ * Hands over what an editor hadn't sent when it closed. Its last state outlives it, and `onFlushed` is told the final one;
+ * `onFailed`, why the server didn't take it.
+ */
 export async function _flushPendingSteps(
   client: SyncClient,
   syncApi: SyncApi,
   id: string,
   state: EditorState,
   onFlushed?: (last: EditorState) => void,
+  onFailed?: (error: unknown) => void,
 ): Promise<"flushed" | "gave-up"> {
   const last: Receiver = { state, view: { dispatch: (change) => void (last.state = last.state.apply(change)) } };
   for (let rebases = 0; rebases < MAX_FLUSH_REBASES;) {
-    const answer = await submit(client, syncApi, id, last.state).catch(() => "failed" as const);
+    const answer = await submit(client, syncApi, id, last.state).catch((error: unknown) => {
+      onFailed?.(error);
+      return "failed" as const;
+    });
     if (!answer) {
       onFlushed?.(last.state);
       return "flushed";

@@ -19,25 +19,32 @@ const settled = () => vi.advanceTimersByTimeAsync(0);
 
 /** One editor on a server that answers when the test says so. */
 function open() {
-  const calls: { name: string; args: Record<string, unknown>; answer: (value?: unknown) => void; fail: () => void }[] =
-    [];
+  const calls: {
+    name: string;
+    args: Record<string, unknown>;
+    answer: (value?: unknown) => void;
+    fail: (message?: string) => void;
+  }[] = [];
   const ask = (name: unknown, args: unknown) =>
     new Promise((answer, refuse) =>
       calls.push({
         name: name as string,
         args: args as Record<string, unknown>,
         answer,
-        fail: () => refuse(new Error("No connection")),
+        fail: (message = "No connection") => refuse(new Error(message)),
       }),
     );
   const watch = createLatestVersionWatch();
   const errors: string[] = [];
+  const kept: unknown[] = [];
+  const onSyncError = ({ message }: Error, lostWords?: string) =>
+    message === "Signed out" || errors.push(lostWords ?? message);
   const extension = syncExtension(
     { query: ask, mutation: ask } as unknown as SyncClient,
     "LAK-001",
     api,
     { content: EMPTY, version: 1, needsCreation: false },
-    { watch, onSyncError: ({ message }, lostWords) => errors.push(lostWords ?? message) },
+    { watch, onSyncError, keep: (text) => kept.push(text) },
   );
   const editor = new Editor({ content: EMPTY, extensions: [PlainText, extension] });
   vi.advanceTimersByTime(1);
@@ -47,7 +54,7 @@ function open() {
   };
   const type = (text: string) => editor.commands.insertContent(text);
   const leaves = () => window.dispatchEvent(new Event("beforeunload", { cancelable: true }));
-  return { calls, next, watch, errors, editor, type, leaves };
+  return { calls, next, watch, errors, kept, editor, type, leaves };
 }
 
 it("sends nothing before a member is signed in, then one request at a time, then the whole text", async () => {
@@ -128,8 +135,11 @@ it("sends by itself what a failure left, and tells of it once", async () => {
   expect([errors, calls.map(({ name }) => name)]).toEqual([["No connection"], ["submitSnapshot"]]);
 });
 
-it("gives back what a closed editor couldn't hand over", async () => {
-  const { next, watch, errors, editor, type } = open();
+it.each([
+  ["gives back what a closed editor couldn't hand over", "No connection", ["Call Dana"], false],
+  ["keeps it for whoever has to sign in again", "Signed out", [], true],
+])("%s", async (_, reason, told, isKept) => {
+  const { next, watch, errors, kept, editor, type } = open();
   watch.set(1);
   await settled();
   type("Call ");
@@ -137,7 +147,7 @@ it("gives back what a closed editor couldn't hand over", async () => {
   for (const letter of "Dana") type(letter);
   editor.destroy();
   refused.fail();
-  (await next()).fail();
+  (await next()).fail(reason);
   await settled();
-  expect(errors).toEqual(["Call Dana"]);
+  expect([errors, kept.at(-1) !== undefined]).toEqual([told, isKept]);
 });

@@ -13,10 +13,16 @@ const TRY_AGAIN_MS = 15_000;
 /** While the line holds, letters are on their way for less. */
 const KEEP_AFTER_MS = 1000;
 
+/**
+ * `lostWords` stand nowhere any more: their editor has closed. Gives true where they stay kept after all, for the same
+ * member to send them later.
+ */
+export type OnSyncError = (error: Error, lostWords?: string) => unknown;
+
 export interface SyncOptions {
   watch: LatestVersionWatch;
-  /** Without it failures are raised. `lostWords` stand nowhere any more: their editor has closed. */
-  onSyncError?: ((error: Error, lostWords?: string) => void) | undefined;
+  /** Without it failures are raised. */
+  onSyncError?: OnSyncError | undefined;
   /** Quiet time before the whole text is stored. */
   snapshotDebounceMs?: number | undefined;
   /** Keeps the page a moment longer for what isn't sent yet. Gives the way to let go. */
@@ -59,7 +65,7 @@ export function syncExtension(
 
   const report = (error: unknown, lostWords?: string) => {
     if (!options.onSyncError) throw error;
-    options.onSyncError(asError(error), lostWords);
+    return options.onSyncError(asError(error), lostWords);
   };
 
   const store = async (state: EditorState) => {
@@ -127,15 +133,12 @@ export function syncExtension(
   const flush = async (state: EditorState) => {
     const release = options.hold?.(() => true);
     keep(unsentText(state));
-    try {
-      const outcome = await _flushPendingSteps(client, syncApi, id, state, (last) => void store(last).catch(() => {}));
-      if (outcome === "gave-up") throw new Error("Unsynced steps could not be flushed after destroy");
-    } catch (error) {
-      report(error, unsentWords(state));
-    } finally {
-      keep(undefined);
-      release?.();
-    }
+    let failure: unknown = new Error("Unsynced steps could not be flushed after destroy");
+    const storeLast = (last: EditorState) => void store(last).catch(() => {});
+    const noteFailure = (error: unknown) => void (failure = error);
+    const outcome = await _flushPendingSteps(client, syncApi, id, state, storeLast, noteFailure).catch(noteFailure);
+    if (outcome === "flushed" || report(failure, unsentWords(state)) !== true) keep(undefined);
+    release?.();
   };
 
   return Extension.create({

@@ -35,7 +35,7 @@ export function unsentText(state: EditorState): UnsentText | undefined {
 
 /**
  * Hands over what an editor hadn't sent when its program ended. Steps that had arrived all the same are known again. A
- * failure is told with the words that stand nowhere else now.
+ * failure is told with the words that stand nowhere else now. Gives true where they are to be sent later.
  */
 export async function sendUnsentText(
   client: SyncClient,
@@ -43,8 +43,8 @@ export async function sendUnsentText(
   id: string,
   { version, clientId, doc, steps }: UnsentText,
   schema: Schema,
-  onFailure: (error: Error, words: string) => void,
-): Promise<void> {
+  onFailure: (error: Error, words: string) => unknown,
+): Promise<boolean> {
   const confirmed = EditorState.create({
     doc: schema.nodeFromJSON(doc),
     plugins: [collab({ version, clientID: clientId })],
@@ -56,12 +56,14 @@ export async function sendUnsentText(
     client.mutation(syncApi.submitSnapshot, { id, version: getVersion(last), content }).catch(() => {});
   };
   const unsent = confirmed.apply(change);
+  let failure = new Error("Unsent steps could not be flushed");
   try {
     if ((await client.query(syncApi.latestVersion, { id })) === null)
       await client.mutation(syncApi.submitSnapshot, { id, version, content: JSON.stringify(doc) });
-    if ((await _flushPendingSteps(client, syncApi, id, unsent, store)) === "gave-up")
-      throw new Error("Unsent steps could not be flushed");
+    const noteFailure = (error: unknown) => void (failure = error as Error);
+    if ((await _flushPendingSteps(client, syncApi, id, unsent, store, noteFailure)) === "flushed") return false;
   } catch (error) {
-    onFailure(error as Error, unsentWords(unsent));
+    failure = error as Error;
   }
+  return onFailure(failure, unsentWords(unsent)) === true;
 }
