@@ -112,7 +112,7 @@ async function sendLate({ write, args, isUnsent, hasSecret, title }: OutboxEntry
     answered?.();
   } catch (error) {
     answered?.(error);
-    showFailure(failure, error, undefined, words);
+    showFailure(failure, error, undefined, words, { of: "" });
   }
 }
 

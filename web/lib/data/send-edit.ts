@@ -53,7 +53,7 @@ export const baseOfDeletion = (): BaseValues => baseOf({ changesUntil: (lostAt ?
 /** While the line holds, an answer takes less. */
 const LONGEST_WAIT = 3000;
 
-const hasWaited = ({ at, connection }: BaseValues) =>
+export const hasWaited = ({ at, connection }: BaseValues) =>
   Date.now() - at > LONGEST_WAIT || convex.connectionState().connectionCount !== connection;
 
 /** By this code the backend says that others have changed fields since. */

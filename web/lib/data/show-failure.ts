@@ -26,9 +26,16 @@ const closed = (sentence: string) => (/[.!?…]$/.test(sentence) ? sentence : `$
 
 /**
  * With a retry it stays until it is used or closed. `words` were entered into fields: what a rule refused of them stands
- * nowhere else, least of all when its record is gone.
+ * nowhere else, least of all when its record is gone. What had to wait for the line stays until it is read and says what it
+ * is `of`: by then nobody looks.
  */
-export function showFailure({ title, advice }: Failure, error: unknown, retry?: Retry, words = ""): void {
+export function showFailure(
+  { title, advice }: Failure,
+  error: unknown,
+  retry?: Retry,
+  words = "",
+  late?: { of: string },
+): void {
   const sentence = failureSentence(error, advice);
   if (!retry) {
     const entered = isRefusal(error) ? words : "";
@@ -38,7 +45,9 @@ export function showFailure({ title, advice }: Failure, error: unknown, retry?: 
       id: `${title} ${sentence}`,
       type: "error",
       title,
-      description: quoted ? `${closed(sentence)} You entered ${quoted}.` : sentence,
+      description:
+        (late?.of ? `${late.of}: ` : "") + (quoted ? `${closed(sentence)} You entered ${quoted}.` : sentence),
+      ...(late && { timeout: 0 }),
       ...(entered.length > SHORT && {
         timeout: 0,
         actionProps: { children: "Copy Text", onClick: () => void copyText(entered) },

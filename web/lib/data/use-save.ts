@@ -5,8 +5,9 @@ import { type FunctionArgs, type FunctionReference, type FunctionReturnType, get
 import { enteredWords } from "./entered-words";
 import { addToOutbox } from "./outbox";
 import { optimistic } from "./optimistic";
+import { recordName } from "./record-name";
 import { failureSentence, isRefusal, isUnstored } from "./readable-error";
-import { baseOfDeletion, changeOf, sendEdit, type BaseValues, baseValuesOf } from "./send-edit";
+import { baseOfDeletion, changeOf, hasWaited, sendEdit, type BaseValues, baseValuesOf } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 
 /** In place of a toast, for what has its own place for failures: a dialog comes back with what was typed and the reason. */
@@ -47,7 +48,7 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
   type Args = FunctionArgs<Write> & object;
   type Result = FunctionReturnType<Write>;
   const mutate = useMutation(write);
-  const save = async (given: Args, base: BaseValues | undefined): Promise<Outcome<Result>> => {
+  const save = async (given: Args, base: BaseValues | undefined, record: object = {}): Promise<Outcome<Result>> => {
     // An object of its own: by it the cached results know which call is shown.
     const args: Args = { ...given };
     const change = retry ? retry(args) : isOfField ? changeOf(args) : undefined;
@@ -72,14 +73,15 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       else if (!id || isNewest()) {
         // A field keeps the text that the disk had no room for, and would pass for stored.
         const canRepeat = retry ? !isRefusal(error) : isUnstored(error);
-        const repeat = id && canRepeat ? { id, run: () => void save(args, base) } : undefined;
-        showFailure(failure, error, repeat, isOfField ? enteredWords(args, base?.fields) : undefined);
+        const repeat = id && canRepeat ? { id, run: () => void save(args, base, record) } : undefined;
+        const late = base && hasWaited(base) ? { of: recordName(record) } : undefined;
+        showFailure(failure, error, repeat, isOfField ? enteredWords(args, base?.fields) : undefined, late);
       }
       return { error };
     }
   };
   return (args, record = shown?.(args) ?? undefined) =>
-    save(args, isDeletion ? baseOfDeletion() : baseValuesOf(record, args));
+    save(args, isDeletion ? baseOfDeletion() : baseValuesOf(record, args), record);
 }
 
 /**

@@ -27,7 +27,7 @@ export function TaskHeader({ task, onBack }: { task: Task; onBack: () => void })
   const isCompleted = status === "completed";
   const toggle = () => {
     setError(null);
-    void setCompleted({ taskId, completed: !isCompleted });
+    void setCompleted({ taskId, completed: !isCompleted, answeredAt: task.lastInboundAt });
   };
   return (
     <>
