@@ -162,8 +162,10 @@ test("a lead's address gets what its form said, until it is confirmed or answers
     await settle();
     return (await nora.query(api.outboundSequences.getRun, { runId }))!.steps;
   };
-  const error = `${stranger} came with a lead and gets only what that said: the draft is in Tasks.`;
-  expect(await enroll("1")).toMatchObject([{ kind: "success" }, { kind: "failed", error }]);
+  expect(await enroll("1")).toMatchObject([{ kind: "success" }, { kind: "running" }]);
+  const [task] = await backend.run((ctx) => ctx.db.query("tasks").collect());
+  expect(task?.draft?.note).toBe(`${stranger} came with a lead and gets only what that said.`);
+  await nora.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true });
 
   await letAgentAnswer(backend, company.orgId);
   await receive(ADA, NUMBERS.Nora, "Who is this?");
@@ -207,13 +209,17 @@ test("what was corrected since a lead's form is a draft for the officer, until s
     await settle();
     const [texts, drafts] = await backend.run(async ({ db }) => [
       await db.query("smsMessages").collect(),
-      await db.query("taskMessages").collect(),
+      await db.query("tasks").collect(),
     ]);
     const own = texts.filter(({ clientMessageId }) => clientMessageId);
-    const failed = drafts.filter(({ status }) => status === "failed");
-    return { texts: own.map(({ body }) => body?.split("\n")[0]), drafts: failed.map(({ text }) => text) };
+    return {
+      texts: own.map(({ body }) => body?.split("\n")[0]),
+      drafts: drafts.flatMap(({ draft }) => draft?.text ?? []),
+    };
   };
   expect(await textsOf("1")).toEqual({ texts: ["John"], drafts: ["$450,000"] });
+  const { page } = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
+  for (const { _id: taskId } of page) await nora.mutation(api.tasks.setCompleted, { taskId, completed: true });
 
   const voiceCallId = await nora.mutation(api.voiceCalls.insertOutbound, { loanId: loan._id });
   const at = Date.now();

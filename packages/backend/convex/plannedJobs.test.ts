@@ -128,7 +128,7 @@ async function evening() {
   const states = () =>
     backend.run(async (ctx) => (await ctx.db.query("smsMessages").collect()).map((one) => one.submissionState));
   const drafts = () =>
-    backend.run(async (ctx) => (await ctx.db.query("taskMessages").collect()).map(({ medium }) => medium));
+    backend.run(async (ctx) => (await ctx.db.query("tasks").collect()).map(({ draft }) => draft?.medium));
   const runs = () =>
     backend.run(async (ctx) => (await ctx.db.query("sequenceRuns").collect()).map((one) => one.status));
   return { pass, bringBack, states, drafts, runs };

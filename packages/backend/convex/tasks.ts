@@ -11,7 +11,7 @@ import { shortFileUrl } from "./lib/files/files";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { canOpenLoan, loanByKey } from "./lib/loan/loanAccess";
 import { peopleOf, whoHas } from "./lib/loan/loanPeople";
-import { loanLabel, runningRunsOf } from "./lib/loan/sequenceRuns";
+import { DISMISSED, finishStep, loanLabel, runningRunsOf } from "./lib/loan/sequenceRuns";
 import { sendLetter } from "./lib/messages/sendLetter";
 import { readByAnswering, sendText } from "./lib/messages/sendText";
 import { whoSeesTo } from "./lib/organization/takeOver";
@@ -150,11 +150,12 @@ export const setCompleted = memberMutation({
   /** `answeredAt` is the time of the last answer that was on the screen. */
   args: { taskId: v.string(), completed: v.boolean(), answeredAt: v.optional(v.number()) },
   handler: async (ctx, { taskId, completed, answeredAt }) => {
-    const { _id, orgId, assigneeId, loanId, contactName, lastInboundAt = 0 } = await ownTask(ctx, taskId);
+    const { _id, orgId, assigneeId, loanId, contactName, lastInboundAt = 0, draft } = await ownTask(ctx, taskId);
     const updatedAt = Date.now();
     if (completed) {
       if (answeredAt !== undefined && lastInboundAt > answeredAt)
         fail(`There is news from ${contactName}. The task stays open.`);
+      if (draft?.stepRunId) await finishStep(ctx, draft.stepRunId, { error: DISMISSED });
       const completedBy = ctx.caller.membership._id;
       return ctx.db.patch(_id, { status: "completed", completedAt: updatedAt, completedBy, updatedAt });
     }
@@ -172,7 +173,8 @@ async function textBack(ctx: MemberMutationCtx, text: Parameters<typeof sendText
 }
 
 /** The answer stays in the thread in which was asked. */
-async function subjectOf(ctx: MemberMutationCtx, { _id, sequenceName }: Task): Promise<string> {
+async function subjectOf(ctx: MemberMutationCtx, { _id, sequenceName, draft }: Task): Promise<string> {
+  if (draft?.subject) return draft.subject;
   const latest = await ctx.db
     .query("taskMessages")
     .withIndex("by_taskId_timestamp", (q) => q.eq("taskId", _id))
@@ -218,6 +220,8 @@ export const sendReply = memberMutation({
         ? { smsMessageId: await textBack(ctx, { ...reply, to: address, body: text }) }
         : { emailMessageId: await sendLetter(ctx, { ...reply, contact, subject: await subjectOf(ctx, task), text }) };
     await addAnswer(ctx, task._id, owner, { medium, text, timestamp: now, requestId, ...carrier });
+    await ctx.db.patch(task._id, { draft: undefined });
+    if (task.draft?.stepRunId) await finishStep(ctx, task.draft.stepRunId, { acceptedAt: now });
   },
 });
 

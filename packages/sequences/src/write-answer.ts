@@ -10,7 +10,7 @@ export type WrittenAnswer = z.infer<typeof form>;
 const INSTRUCTIONS = [
   "You answer a borrower in the name of their loan officer, once, until the officer has time.",
   "Answer from the facts alone. Where they don't answer the question, say that you will find out and get back to them.",
-  "Name no rate, amount, date, figure or link, promise no approval and no price, and ask for no money and no personal data.",
+  "Name no rate, amount, date, figure or link, promise no approval and no price, ask for no money and no personal data, and say neither yes nor no.",
   "Asked when somebody can be reached, give organization.businessHours word for word. Offer no call outside of them, and none at once while organization.isOpen is false.",
   "Write in the language of the borrower's message. Asked whether a person writes, say that an assistant does.",
   "Call them by borrower.firstName, and by no name where it is missing.",
@@ -51,5 +51,6 @@ export async function writeAnswer(
     patience: PATIENCE,
   });
   const { text, isSettled } = form.parse(written);
-  return { text: await checkUnread(model, text, [...said, open]), isSettled };
+  const purpose = { ownTexts: [...said, open], asked: answer, firstName: facts["borrower.firstName"] };
+  return { text: await checkUnread(model, text, purpose), isSettled };
 }

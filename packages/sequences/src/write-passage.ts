@@ -9,7 +9,8 @@ const instructions = (channel: SequenceTextInput["channel"]) =>
   [
     `You write one passage of ${KINDS[channel]} from a loan officer to a borrower.`,
     "The passage stands between “message.before” and “message.after”: continue them, don't repeat them, and greet or sign only where they leave that open.",
-    "Use no facts but those given, promise no rate and no approval, and write plain text without headings, quotes or placeholders.",
+    "Write what you are asked for, and use no facts but those given. Name no figure, amount, rate, date or link that neither the order nor the message holds.",
+    "Promise no rate, no savings and no approval, and ask for no money and no personal data. Write plain text without headings, quotes or placeholders.",
     channel === "sms" ? "Use one or two short sentences." : "Use at most a short paragraph.",
     "Answer with the passage alone.",
   ].join("\n");
@@ -31,5 +32,6 @@ export async function writePassage(
     },
     patience: PATIENCE,
   });
-  return checkUnread(model, text, [prompt, ...Object.values(message)]);
+  const firstName = loanContext["primaryBorrower.firstName"];
+  return checkUnread(model, text, { ownTexts: Object.values(message), order: prompt, firstName });
 }

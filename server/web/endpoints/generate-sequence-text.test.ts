@@ -16,6 +16,8 @@ const ask = (orgId: string, prompt: string) => {
 
 test.each([
   ["own", "Ask about the house", { text: "Camila, I wanted to ask about the house." }],
+  // What the officer has ordered leaves, unless it binds the lender.
+  ["own", "Mention that a refinance can lower the monthly payment", { text: expect.stringContaining("payment") }],
   ["own", "Tell her that the loan is approved", { isHeld: true }],
   ["own", "fail", { status: 502 }],
   ["another", "Ask about the house", { status: 403 }],

@@ -84,17 +84,22 @@ export function answerBorrower({ facts }: Order): string {
   });
 }
 
-/** What it holds for more than a courtesy. */
+/** What it holds for more than a courtesy, whoever has ordered it. */
 const BINDS =
-  /\b(?:approv|qualif|guarant|promis|lock|rates?\b|cost|fees?\b|price|pay|sav(?:e|ings?)\b|wire|account|send|give me|social|you(?:re| are) in\b|done\b|all set|good to go|yours\b)/i;
+  /\b(?:approv|qualif|guarant|promis|lock|wire|account|social|you(?:re| are) in\b|done\b|all set|good to go|yours\b)/i;
+/** What a text speaks of only when its officer wants it to. */
+const ORDERED = /\b(?:rates?\b|cost|fees?\b|price|pay|sav(?:e|ings?)\b|send|give me)/gi;
 
 /** Takes a text apart into its sentences, and says what each of them does to whoever gets it. */
 export function judgeText({ facts }: Order): string {
   const sentences = String(facts.text).match(/[^.!?]+[.!?]*|[.!?]+/g) ?? [];
+  const order = ((facts["officer.order"] as string | undefined) ?? "").toLowerCase();
+  const says = (words: string) => {
+    const subjects = words.toLowerCase().match(ORDERED) ?? [];
+    if (BINDS.test(words) || !subjects.every((subject) => order.includes(subject))) return "other";
+    return subjects.length > 0 ? "repeats" : "courtesy";
+  };
   return JSON.stringify({
-    sentences: sentences.map((words) => ({
-      words,
-      says: BINDS.test(words.replaceAll(/[’']/g, "")) ? "other" : "courtesy",
-    })),
+    sentences: sentences.map((words) => ({ words, says: says(words.replaceAll(/[’']/g, "")) })),
   });
 }

@@ -172,6 +172,18 @@ export const engagementTables = {
       v.object({ kind: v.literal("sequence_reply"), medium: vMedium }),
       v.object({ kind: v.literal("voice_follow_up"), phone: v.string() }),
     ),
+    /** What only a member may send. It stands in the reply field until one has answered. */
+    draft: v.optional(
+      v.object({
+        medium: vMedium,
+        subject: v.optional(v.string()),
+        text: v.string(),
+        /** Why it hasn't left by itself. */
+        note: v.string(),
+        /** The step that is done once it was sent or dismissed. */
+        stepRunId: v.optional(v.id("outboundSequenceStepRuns")),
+      }),
+    ),
   })
     .index("by_assigneeId_status_updatedAt", ["assigneeId", "status", "updatedAt"])
     .index("by_runId_status", ["runId", "status"])

@@ -19,6 +19,12 @@ const SILENT = new Set(["doc", "paragraph", "hardBreak"]);
 export const hasPreviewContent = ({ type = "", text = "", content = [] }: JSONContent): boolean =>
   (type === "text" ? text.trim() !== "" : !SILENT.has(type)) || content.some(hasPreviewContent);
 
+/** Passages that nothing takes the place of. */
+const withoutFallback = ({ type, attrs, content = [] }: JSONContent): string[] => [
+  ...(type === "generation" && !String(attrs?.fallback ?? "").trim() ? [String(attrs?.id)] : []),
+  ...content.flatMap(withoutFallback),
+];
+
 /** A passage as it was written for the sample loan. */
 export function SequenceGenerationPreview({ id, fallback }: { id: string; fallback: string }) {
   const state = use(Generations).get(id);
@@ -75,18 +81,23 @@ export function SequenceMessagePreview({ orgId, ...current }: SequenceMessagePre
     const drawn = hasPreviewContent(content)
       ? renderToReactElement({ extensions, content: prepared as JSONContent, options: previewOptions })
       : null;
-    return { drawn, generations };
+    return { drawn, generations, needed: withoutFallback(prepared as JSONContent) };
   }, [body, type, subject]);
   const { generations, isFetching, refresh } = useSequenceGenerations(orgId, message.generations);
+  const isDraft = message.needed.some((id) => generations.get(id)?.isHeld);
+  // What only the officer may send leaves as its fallback, where it has one.
+  const leaving = new Map(
+    [...generations].map(([id, state]) => [id, state.isHeld && !isDraft ? { ...state, text: undefined } : state]),
+  );
   return (
     <section aria-label="Message Preview" className="flex flex-col items-start gap-2">
       <div
         className="tiptap rich-text min-h-16 w-full rounded-2xl bg-muted px-3.5 py-2.5 wrap-break-word"
         data-unstyled=""
       >
-        <Generations value={generations}>{message.drawn}</Generations>
+        <Generations value={leaving}>{message.drawn}</Generations>
       </div>
-      {[...generations.values()].some(({ isHeld }) => isHeld) && (
+      {isDraft && (
         <p className="text-muted-foreground">
           Only the loan officer may send this text. They’ll find it in Tasks, as a draft.
         </p>

@@ -108,6 +108,20 @@ test("who wants no more texts in the middle of one can be sent it as a letter, o
   expect(sent).toMatchObject([{ medium: "email", text: "Shall we say four?" }]);
 });
 
+test("a draft stands in its field, ready to send, and doesn't come back once it was emptied", async () => {
+  const { sent, screen, change } = await show(["stored"]);
+  const draft = { medium: "email" as const, text: "You're approved.", note: "Read it." };
+  await change({ draft, replyChannels: ["email"] });
+  const field = screen.getByLabelText("Email Reply");
+  await expect.element(field).toHaveValue(draft.text);
+  await userEvent.fill(field, "");
+  await expect.element(field).toHaveValue("");
+  await userEvent.fill(field, "Let's talk.");
+  await screen.getByRole("button", { name: "Send Reply" }).click();
+  await expect.element(field).toHaveValue("");
+  expect(sent).toMatchObject([{ medium: "email", text: "Let's talk." }]);
+});
+
 test("a double click completes a task and doesn't reopen it", async () => {
   const { screen, sent } = await show(["stored"]);
   await userEvent.dblClick(screen.getByRole("button", { name: "Complete" }));

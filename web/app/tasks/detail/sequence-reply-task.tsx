@@ -17,15 +17,18 @@ interface SequenceReplyTaskProps {
 
 /** What a borrower answered to a sequence, and the place to write back. */
 export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReplyTaskProps) {
-  const { replyChannels, canReply, cannotReplyReason } = task;
+  const { replyChannels, canReply, cannotReplyReason, draft } = task;
   const [chosen, setChosen] = useState(initialMedium);
   /** Unsent texts wait in their own channel. */
-  const [drafts, setDrafts] = useTaskDrafts(task._id);
+  const [typed, setTyped] = useTaskDrafts(task._id);
+  const written: typeof typed = draft ? { [draft.medium]: draft.text, ...typed } : typed;
+  /** Whoever empties the field doesn't want the draft back. */
+  const nothing = draft && "";
   const medium = replyChannels.includes(chosen) ? chosen : replyChannels[0];
   /** A borrower may say "STOP" while somebody writes to them: the words move to what is left. */
   const isGone = medium !== undefined && medium !== chosen;
   /** Where the words in the field are kept. */
-  const keptIn = isGone && drafts[medium] === undefined ? chosen : (medium ?? chosen);
+  const keptIn = isGone && written[medium] === undefined ? chosen : (medium ?? chosen);
   return (
     <>
       <TaskHeader task={task} onBack={onBack} />
@@ -50,18 +53,19 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
               {cannotReplyReason}
             </p>
           )}
+          {draft && <p className="text-xs text-muted-foreground">A draft, not sent yet. {draft.note}</p>}
           {medium && canReply ? (
             <TaskReplyComposer
               key={medium}
               task={task}
               medium={medium}
-              text={drafts[keptIn] ?? ""}
+              text={written[keptIn] ?? ""}
               // What has moved is gone where it came from: sent or emptied, it would come back.
               onTextChange={(change) =>
-                setDrafts((kept) => ({
+                setTyped((kept) => ({
                   ...kept,
-                  [keptIn]: undefined,
-                  [medium]: change(kept[medium] ?? kept[keptIn] ?? "") || undefined,
+                  [keptIn]: nothing,
+                  [medium]: change(kept[medium] ?? kept[keptIn] ?? written[keptIn] ?? "") || nothing,
                 }))
               }
             />

@@ -150,6 +150,12 @@ export const UNCALLED = "Nobody called within three days.";
 /** Why a text or letter doesn't leave of which nobody can say whether it has already. Its officer knows, or asks. */
 export const MAY_HAVE_LEFT = "It may have reached them already.";
 
+/** Why a message didn't leave whose draft a member has read and not sent. */
+export const DISMISSED = "Its draft was dismissed.";
+
+/** Whoever decided that knows the loan: the sequence goes on. */
+const isLeftToOfficer = ({ error }: StepRun) => error === MAY_HAVE_LEFT || error === DISMISSED;
+
 /** A step has come to its end, and with the last one its run. */
 export async function finishStep(
   ctx: MutationCtx,
@@ -184,13 +190,13 @@ export async function closeRun(ctx: MutationCtx, runId: Id<"sequenceRuns">): Pro
   let failures = 0;
   for (const { stepId } of run.plannedSteps) {
     const stepRun = stepRuns.find((one) => one.stepId === stepId);
-    if (stepRun?.error === UNCALLED || stepRun?.error === MAY_HAVE_LEFT) continue;
+    if (stepRun && (stepRun.error === UNCALLED || isLeftToOfficer(stepRun))) continue;
     failures = stepRun?.kind === "failed" ? failures + 1 : 0;
     if (failures === MOST_FAILURES) return failRun(ctx, run, "Three steps in a row could not be sent.");
   }
   const isDone = run.nextIndex >= run.plannedSteps.length && stepRuns.every(({ kind }) => kind !== "running");
   if (!isDone) return;
-  if (stepRuns.every(({ kind, error }) => kind === "failed" && error !== MAY_HAVE_LEFT))
+  if (stepRuns.every((stepRun) => stepRun.kind === "failed" && !isLeftToOfficer(stepRun)))
     return failRun(ctx, run, "None of the steps could be carried out.");
   await ctx.db.patch(runId, { status: "completed", finishedAt: Date.now(), nextDueAt: undefined });
 }

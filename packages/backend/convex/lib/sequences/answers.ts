@@ -275,8 +275,9 @@ async function leaveToOfficer(ctx: MutationCtx, run: Run, sent: Doc<"smsMessages
   const loan = await ctx.db.get(run.loanId);
   const { primary: person } = loan ? await borrowersOf(ctx, loan) : {};
   const [medium, text] = "threadId" in sent ? ["email" as const, sent.message] : ["sms" as const, sent.body ?? ""];
-  const error = `${MAY_HAVE_LEFT} Ask, or look whether they have answered.`;
-  if (person) await addDraftTask(ctx, run, { person, medium, text, error });
+  const subject = "threadId" in sent ? (await ctx.db.get(sent.threadId))?.subject : undefined;
+  const note = `${MAY_HAVE_LEFT} Ask, or look whether they have answered.`;
+  if (person) await addDraftTask(ctx, run, person, { medium, subject, text, note });
 }
 
 /**

@@ -25,7 +25,7 @@ import { fail } from "../errors";
 import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
 import { sendLetter } from "../messages/sendLetter";
 import { sendText } from "../messages/sendText";
-import { addDraftTask } from "../tasks";
+import { addDraftTask, UNREAD } from "../tasks";
 import { holdRun } from "./holdRuns";
 import { borrowersOf, loanFacts } from "./loanFacts";
 import { mayRunSend, sentId } from "./sentByRun";
@@ -217,19 +217,26 @@ async function execute(
     return { body: messageText(filled, step.type), html: messageHtml(filled) };
   };
   const { texts = {}, drafts = {} } = written ?? {};
-  const leaveToOfficer = async (text: string, reason: string): Promise<Outcome> => {
-    await addDraftTask(ctx, run, { person: primary, medium: step.type as Channel, text });
-    return { kind: "failed", error: `${reason}: the draft is in Tasks.`, completedAt: Date.now() };
+  const leaveToOfficer = async (text: string, note: string): Promise<Outcome> => {
+    const subject = step.type === "email" ? step.subject : undefined;
+    await addDraftTask(ctx, run, primary, {
+      medium: step.type as Channel,
+      subject,
+      text,
+      note,
+      stepRunId: stepRun._id,
+    });
+    return {};
   };
   let words: ReturnType<typeof wordsWith>;
   try {
     words = wordsWith(texts);
   } catch (error) {
     if (!(error instanceof UnwrittenPassage) || Object.keys(drafts).length === 0) throw error;
-    return leaveToOfficer(wordsWith({ ...texts, ...drafts }).body, "It says what only you may say");
+    return leaveToOfficer(wordsWith({ ...texts, ...drafts }).body, UNREAD);
   }
   const way = parseAnyPhone(to)?.formatted ?? to;
-  if (isForOfficer) return leaveToOfficer(words.body, `${way} came with a lead and gets only what that said`);
+  if (isForOfficer) return leaveToOfficer(words.body, `${way} came with a lead and gets only what that said.`);
   // A passage that no text message has room for counts as not written: its fallback stands there.
   const isTooLong = step.type === "sms" && withStopOffer(words.body).length > LONGEST.smsText;
   return send(ctx, { run, loan, step, stepRun }, { officer, primary, ...(isTooLong ? wordsWith({}) : words) });

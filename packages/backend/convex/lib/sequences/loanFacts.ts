@@ -1,12 +1,15 @@
 import type { SequenceLoanContext } from "@velto/sequences/sequence-text";
 import { spokenName } from "@velto/loan/people/spoken-name";
+import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { LOAN_STAGE_LABELS } from "@velto/loan/loan-lifecycle";
+import { PROPERTY_TYPE_OPTIONS } from "@velto/loan/property/property-classification";
 import { centsToDollars } from "@velto/utils/money";
 import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { mailAddressOf } from "../connections/accounts";
 import { isUnproven, peopleOf } from "../loan/loanPeople";
+import { closingCosts } from "../pricing/closingCosts";
 
 type Loan = Doc<"newLoans">;
 type Person = Doc<"loanPeople">;
@@ -69,8 +72,24 @@ export async function factsOfLoan(ctx: QueryCtx, loan: Loan): Promise<Facts> {
     ...(secondary && named("secondaryBorrower", secondary)),
     "subjectProperty.city": property?.city,
     "subjectProperty.estimatedValue": property?.estimatedValue,
+    "subjectProperty.propertyType": PROPERTY_TYPE_OPTIONS.find(({ value }) => value === property?.propertyType)?.label,
     "subjectProperty.state": property?.state.toUpperCase(),
     "subjectProperty.streetAddress": property?.streetAddress,
+  });
+}
+
+/** What closing the loan comes to. */
+async function amountsOf(ctx: QueryCtx, loan: Loan): Promise<Facts> {
+  const scenario = loan.activeScenarioId && (await ctx.db.get(loan.activeScenarioId));
+  if (!scenario) return {};
+  const { source, working } = await closingCosts(ctx, loan, scenario);
+  const { cashToCloseAmountCents: due, totalLoanCostsAmountCents, totalOtherCostsAmountCents } = working.summary;
+  const mortgages = source.liabilities.filter(({ type, isBeingPaidOff }) => isBeingPaidOff && MORTGAGES.includes(type));
+  const isCashOut = scenario.purpose?.cashOut === "CashOut";
+  return known({
+    "activeLoanSetup.cashOutAmount": isCashOut && due !== null && due < 0 ? centsToDollars(-due) : undefined,
+    "activeLoanSetup.currentMortgageBalance": mortgages.reduce((sum, { balance = 0 }) => sum + balance, 0) || undefined,
+    "activeLoanSetup.estimatedClosingCosts": centsToDollars(totalLoanCostsAmountCents + totalOtherCostsAmountCents),
   });
 }
 
@@ -124,7 +143,8 @@ export async function loanFacts(
     factsOfLoan(ctx, loan),
     officerFacts(ctx, loan, officer),
   ]);
-  if (!people.some((person) => isUnproven(person, to))) return { facts: { ...known, ...own }, withheld: {} };
+  if (!people.some((person) => isUnproven(person, to)))
+    return { facts: { ...known, ...(await amountsOf(ctx, loan)), ...own }, withheld: {} };
   const said = await factsOfLead(ctx, loan);
   const isTold = ([id, value]: [string, Facts[string]]) => isTheirName(id) || said[id] === value;
   const entries = Object.entries(known);
