@@ -13,14 +13,17 @@ export function WaitingSequences({ taskId }: { taskId: string }) {
     const result = await resumeRun({ runId });
     if (result?.resumed) toastManager.add({ type: "success", title: "Sequence Run Resumed" });
   };
-  return runs.map(({ runId, sequenceName, loanLabel }) => (
+  return runs.map(({ runId, sequenceName, loanLabel, paused }) => (
     <div key={runId} className="flex flex-wrap items-center gap-2 border-b px-5 py-2 text-xs">
       <p role="status" className="min-w-0 flex-1 truncate">
-        The sequence waits <span className="text-muted-foreground">· {sequenceName}</span>
+        {paused ? "The sequence waits" : "The sequence goes on once this task is completed"}
+        <span className="text-muted-foreground"> · {sequenceName}</span>
       </p>
-      <Button variant="outline" size="sm" onClick={() => void resume(runId)}>
-        Resume
-      </Button>
+      {paused && (
+        <Button variant="outline" size="sm" onClick={() => void resume(runId)}>
+          Resume
+        </Button>
+      )}
       <StopRunDialog runId={runId} loanLabel={loanLabel} status="running" label="End" />
     </div>
   ));
