@@ -375,6 +375,7 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
         },
       },
     },
+    GOVERNMENT_LOAN: { GovernmentRefinanceType: terms.governmentLoan?.refinanceType },
     HOUSING_EXPENSES: {
       HOUSING_EXPENSE: (terms.housingExpenses ?? []).map((cost) => ({
         HousingExpensePaymentAmount: money(cost.paymentAmount),

@@ -58,7 +58,14 @@ type Limit = Omit<UsualLtv, "staying"> & {
 };
 
 function reducedLtv(facts: PricingInputs, type: LoanType, noteAmount: number | undefined): Limit[] {
-  const { qualifyingCreditScore, rateType, highBalance, loanPurpose, ltvPercent = 0, loanAmount = 0 } = facts;
+  const {
+    qualifyingCreditScore,
+    rateType,
+    highBalance,
+    loanPurpose = "purchase",
+    ltvPercent = 0,
+    loanAmount = 0,
+  } = facts;
   const isConventional = type.provider === "conventional";
   const isInsured = !isConventional || ltvPercent > UNINSURED_LTV;
   const lowScore = isInsured && hasLowScore(facts, type) ? LOW_SCORE_LTV[type.provider] : undefined;

@@ -115,6 +115,24 @@ test.each<[string, Partial<LoanState>, string[]]>([
   ["a cash-out", { ...facts({ loanPurpose: "refiCashOut" }), cashToCloseAmountCents: -50_000_00 }, []],
   ["a jumbo loan at any share", { ...facts({ ltvPercent: 99 }), loanType: jumbo }, []],
   [
+    "a VA cash-out of the whole value, whose fee of 2.15 % comes on top",
+    {
+      ...facts({ ltvPercent: 100, loanAmount: 500_000, loanPurpose: "refiCashOut" }),
+      loanType: { provider: "va", program: "standard" },
+      noteAmount: 510_750,
+    },
+    ["high-ltv set-loan-amount 48945000"],
+  ],
+  [
+    "a purchase with the same fee",
+    {
+      ...facts({ ltvPercent: 100, loanAmount: 500_000 }),
+      loanType: { provider: "va", program: "standard" },
+      noteAmount: 510_750,
+    },
+    [],
+  ],
+  [
     "a second home with VA",
     { ...facts({ occupancy: "secondary" }), loanType: { provider: "va", program: "standard" } },
     ["high-ltv"],

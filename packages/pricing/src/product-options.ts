@@ -55,10 +55,10 @@ function isOfOwnType({ own }: PricingRequest, { product, inputs = {} }: PricedPr
 function assumedOf({ rates, judged, inputs = {} }: PricedProduct): string[] {
   if (rates.length === 0) return [];
   const assumed = judged.flatMap(({ prices }) => assumptionsFor(prices.adjustments, inputs));
-  const untold = judged.flatMap(({ prices: { isBare, adjustments } }) => {
-    if (isBare) return ["score, LTV & occupancy"];
-    return adjustments.length > 0 ? untoldAdjustments(adjustments, inputs) : [];
-  });
+  const untold = judged.flatMap(({ prices: { isBare, adjustments } }) => [
+    ...(isBare ? ["score, LTV & occupancy"] : []),
+    ...(isBare || adjustments.length > 0 ? untoldAdjustments(adjustments, inputs) : []),
+  ]);
   return [...new Set([...assumed, ...untold.map((kind) => `The investor's adjustments for ${kind} aren't included.`)])];
 }
 

@@ -5,7 +5,7 @@ import { costsOf } from "@velto/loan/houses/monthly-sums";
 import { countedCents } from "@velto/income/counted-income";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { propertyToMismo } from "@velto/loan/property/property-classification";
-import { purposeOf } from "@velto/loan/scenarios/choices";
+import { isVaRateReduction, purposeOf } from "@velto/loan/scenarios/choices";
 import { catalogInputKey } from "@velto/loan/scenarios/pricing-answers";
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { ACCOUNT_KINDS, agencyKind, DEBT_KINDS, GIFTS } from "@velto/mismo/agency-kinds";
@@ -18,7 +18,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { unseal } from "../files/seal";
 import { amountOf, closingCosts } from "../pricing/closingCosts";
-import { BUYDOWNS } from "../mismoImport/terms";
+import { BUYDOWNS, VA_RATE_REDUCTION } from "../mismoImport/terms";
 import { reportsOf } from "../pricing/creditScores";
 import { mainJobOf } from "./employments";
 import { peopleOf } from "./loanPeople";
@@ -471,6 +471,7 @@ function termsOf(
     qualifyingRatePercent: scenario.qualification?.qualifyingRatePercent,
     temporaryBuydown: buydown ? true : undefined,
     buydown: buydown?.durationMonths ? { durationMonths: buydown.durationMonths } : undefined,
+    governmentLoan: isVaRateReduction(scenario) ? { refinanceType: VA_RATE_REDUCTION } : undefined,
     constructionLoan: scenario.works === "construction" || undefined,
     renovationLoan: scenario.works === "renovation" || undefined,
     hasPrepaymentPenalty: scenario.prepayment?.kind === "stepDown" ? true : undefined,

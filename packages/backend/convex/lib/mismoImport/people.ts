@@ -1,4 +1,3 @@
-import { JOINT_CREDIT } from "@velto/mismo/deal";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import type { Id } from "../../_generated/dataModel";
 import {
@@ -25,7 +24,7 @@ const MARITAL_STATUSES = { married: "Married", unmarried: "Unmarried", separated
 
 /** The application that each borrower is part of. A file tells who applies together; its order says nothing then. */
 export function borrowerPairs({ borrowers, relationships }: Mismo34Loan): string[] {
-  const partners = relationships.filter(({ type }) => type === JOINT_CREDIT);
+  const partners = relationships.filter(({ type }) => type?.startsWith("ROLE_Shares"));
   const firstOf = (label: string | undefined) =>
     borrowers.findIndex(
       ({ sourceLabel }) =>

@@ -58,6 +58,9 @@ function importedBuydown({ buydown, temporaryBuydown = buydown !== undefined }: 
   };
 }
 
+/** As loan files call it. */
+export const VA_RATE_REDUCTION = "InterestRateReductionRefinanceLoan";
+
 export const worksOf = ({ constructionLoan, construction, renovationLoan }: Terms) =>
   (constructionLoan ?? construction !== undefined)
     ? ("construction" as const)
@@ -88,6 +91,7 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
     purchasePriceAmountCents: worth(loanSetup.purchasePrice),
     sellerCreditAmountCents: credits.sellerCreditAmountCents,
     otherCreditsAmountCents: credits.otherCreditsAmountCents,
+    replacesVaLoan: loanSetup.governmentLoan?.refinanceType === VA_RATE_REDUCTION || undefined,
     works,
     // Nobody could estimate one without a value.
     mortgageInsuranceMonthlyAmountCents: monthlyCost(loanSetup, "MIPremium") ?? (works && 0),
