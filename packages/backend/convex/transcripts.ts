@@ -53,7 +53,7 @@ async function speakerOn(ctx: QueryCtx, call: Doc<"phoneCalls">, label: string):
   if (participant) return participant.displayName || participant.phoneNumber;
   // Nobody stands on a call that is over: it knows its two sides, and no longer who was invited.
   const [own, other] = call.direction === "outbound" ? ["caller", "callee"] : ["callee", "caller"];
-  if (label === own) return (await ctx.db.get(call.membershipId))?.fullName;
+  if (label === own) return (await ctx.db.get(call.handedOnBy?.[0] ?? call.membershipId))?.fullName;
   return label === other ? call.displayName || call.externalNumber : undefined;
 }
 
@@ -113,19 +113,21 @@ export const storeResult = internalMutation({
   },
 });
 
-/** Whoever was called has heard of the message already, without its words. */
+/** Whoever was called, and the loan's officer, have heard of the message already, without its words. */
 async function tellOfWords(ctx: MutationCtx, call: Doc<"phoneCalls">, transcription: string): Promise<void> {
-  const notices = ctx.db
-    .query("notificationEvents")
-    .withIndex("by_membershipId_lastEventAt", (q) =>
-      q.eq("membershipId", call.membershipId).gte("lastEventAt", call._creationTime),
-    );
-  for await (const { _id, payload } of notices) {
-    if (payload.kind !== "voicemail" || payload.callId !== call._id) continue;
-    await ctx.db.patch(_id, { payload: { ...payload, transcription } });
-  }
-  const taskId = await tellTaskOfWords(ctx, call, transcription);
   const { orgId, from, membershipId: toId, loanId } = call;
   const loan = loanId && (await ctx.db.get(loanId));
+  for (const membershipId of new Set([toId, loan?.assignedLoanOfficerId ?? toId])) {
+    const notices = ctx.db
+      .query("notificationEvents")
+      .withIndex("by_membershipId_lastEventAt", (q) =>
+        q.eq("membershipId", membershipId).gte("lastEventAt", call._creationTime),
+      );
+    for await (const { _id, payload } of notices) {
+      if (payload.kind !== "voicemail" || payload.callId !== call._id) continue;
+      await ctx.db.patch(_id, { payload: { ...payload, transcription } });
+    }
+  }
+  const taskId = await tellTaskOfWords(ctx, call, transcription);
   await handleReply(ctx, { orgId, from, toId, medium: "call", text: transcription, loan, taskId });
 }
