@@ -74,8 +74,12 @@ test("a letter to a connected account arrives once, in the inbox of its member",
   expect(await report({ letter: { ...letter, ...again } })).toBe(200);
   const photo = { id: "letter 3", subject: "Pay stub", message: "<html><br></html>", attachments: ["IMG_1.heic", " "] };
   expect(await report({ letter: { ...letter, ...photo } })).toBe(200);
+  const written = `<div>See:<img src="data:image/png;base64,${"A".repeat(5_000_000)}"></div>`;
+  expect(await report({ letter: { ...letter, id: "letter 4", subject: "House", message: written } })).toBe(200);
   const named = "Attached, in your mailbox: IMG_1.heic, a file";
+  const seen = "See:\nA picture, in your mailbox";
   expect(await inbox()).toMatchObject([
+    { row: { latestMessage: { message: seen } } },
     { row: { latestMessage: { message: named } } },
     {
       kind: "email",
@@ -88,7 +92,7 @@ test("a letter to a connected account arrives once, in the inbox of its member",
   ]);
   expect(await inbox("Caleb")).toEqual([]);
   const letters = await backend.run((ctx) => ctx.db.query("emailMessages").collect());
-  expect(letters.map(({ message }) => message)).toEqual(["What are they today?", "Hello?", named]);
+  expect(letters.map(({ message }) => message)).toEqual(["What are they today?", "Hello?", named, seen]);
 });
 
 test("a letter to two members is in both inboxes, and counts as one answer", async () => {

@@ -182,8 +182,9 @@ export const bringEvents = internalAction({
   },
 });
 
-/** Letters come as web pages at times, which are long for what they say. */
-const MOST_BYTES = 4_000_000;
+/** As much as a hosted deployment takes: some letters have their pictures written into the text. */
+const MOST_BYTES = 20_000_000;
+const WRITTEN_PICTURE = /(\bsrc\s*=\s*["']?data:)[^"'\s>]*/gi;
 
 type Report =
   | { kind: "state"; told: Infer<typeof vAccountState> }
@@ -198,7 +199,8 @@ function readReport(body: string): Report {
     const { from, sentAt } = told.letter;
     if (!from.address.trim()) throw new Error("The letter has no sender.");
     if (sentAt !== undefined && Number.isNaN(Date.parse(sentAt))) throw new Error("The letter's time can't be read.");
-    return { kind: "letter", told };
+    const message = told.letter.message.replaceAll(WRITTEN_PICTURE, "$1");
+    return { kind: "letter", told: { ...told, letter: { ...told.letter, message } } };
   }
   if (!tells("event")) return { kind: "state", told: checkReceived(vAccountState, value) };
   const told = checkReceived(vArrivedEvent, value);

@@ -3,6 +3,7 @@ import { AttachmentGroup } from "@velto/ui/components/attachment";
 import { Bubble, BubbleContent } from "@velto/ui/components/bubble";
 import { cn } from "@velto/ui/lib/cn";
 import { useLayoutEffect, useRef } from "react";
+import { AddPaperButton } from "@/app/loan/entry/add-paper-button";
 import { fitBubble } from "./fit-bubble";
 import { MessageAttachment } from "./message-attachment";
 import { MessageReactions } from "./message-reactions";
@@ -42,6 +43,7 @@ export function MessageBubble({ message, timeLabel, onReact }: MessageBubbleProp
             <div key={media.externalId} className={cn("relative", react && "me-8")}>
               <MessageAttachment attachment={media} messageId={"id" in message ? message.id : undefined} />
               <MessageReactions reactions={reactions} partIndex={partOf(media, place)} align={side} onReact={react} />
+              {!isFromViewer && message.sender && <AddMedia media={media} from={message.sender.phoneNumber} />}
             </div>
           ))}
         </AttachmentGroup>
@@ -66,6 +68,21 @@ export function MessageBubble({ message, timeLabel, onReact }: MessageBubbleProp
       </span>
     </div>
   );
+}
+
+const PAPERS = /^application\/pdf$|^image\/(jpeg|png|webp)$/;
+
+/** Borrowers send photographed papers by text, too. */
+function AddMedia({
+  media: { contentType: type, filename: name, url },
+  from,
+}: {
+  media: AttachmentView;
+  from: string;
+}) {
+  if (!url || !PAPERS.test(type)) return null;
+  const read = async () => new File([await (await fetch(url)).blob()], name, { type });
+  return <AddPaperButton className="mt-1" {...{ name, from, read }} />;
 }
 
 function BubbleText({ body, isFromViewer }: { body: string; isFromViewer: boolean }) {

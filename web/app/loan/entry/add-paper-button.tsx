@@ -13,10 +13,11 @@ interface AddPaperButtonProps {
   /** What its letter or text is about. */
   loanId?: string | undefined;
   read: () => Promise<File>;
+  className?: string;
 }
 
 /** Takes a paper that somebody has sent to the documents of their loan. Of several, and where none is known, it asks which. */
-export function AddPaperButton({ name, from, loanId, read }: AddPaperButtonProps) {
+export function AddPaperButton({ name, from, loanId, read, className }: AddPaperButtonProps) {
   const loans = useQuery(api.loans.listAt, { way: from, loanId }) ?? [];
   const addPaper = useAddPaper();
   const [isAdding, setIsAdding] = useState(false);
@@ -38,6 +39,7 @@ export function AddPaperButton({ name, from, loanId, read }: AddPaperButtonProps
     <Button
       variant="outline"
       size="xs"
+      className={className}
       aria-label={`Add ${name} to Documents${known ? ` of ${known}` : ""}`}
       loading={isAdding}
       onClick={() => (known ? void add(known) : ask())}

@@ -10,7 +10,19 @@ test.each([
     "Kept",
   ],
   [`Ad${"a\u0300".repeat(2)}${"\u0301".repeat(5000)}`, `Ad${"a\u0300".repeat(2)}${"\u0301".repeat(9)}`],
-  ["<table><tr><td>Rate</td><td>6.25 %</td></tr><tr><td>Fee</td></tr></table>", "Rate 6.25 %\nFee"],
+  ["<table><tr><td>Rate</td><td>6.25 %</td></tr><tr><td>Fee</td></tr></table>", "Rate | 6.25 %\nFee"],
+  [
+    "<table><tr><th>Rate</th><th>Points</th><th>Fee</th></tr><tr><td><p>&nbsp;</p></td><td><p>5.500</p></td>\n<td><p>$900</p></td></tr><tr><td></td><td>Call us</td></tr></table>",
+    "Rate | Points | Fee\n| 5.500 | $900\n\nCall us",
+  ],
+  [
+    'Please sign here: <a href="https://sign.example/1?a&amp;b">Review Document</a> or <a href="https://sign.example/">sign.example</a><br>',
+    "Please sign here: Review Document (https://sign.example/1?a&b) or sign.example",
+  ],
+  [
+    '<div><img src="cid:1" alt="image0.jpeg"></div><div>Sent from my phone</div><img width="90" src="cid:2"><img src="https://track.example/1">',
+    "A picture, in your mailbox\nSent from my phone",
+  ],
   [
     '<div>Sí</div><div class="gmail_quote"><div>El lun, Nora escribió:<br></div><blockquote><div><p>Not interested?</p></div></blockquote>',
     "Sí\nEl lun, Nora escribió:\n\n> Not interested?",

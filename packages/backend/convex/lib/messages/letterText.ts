@@ -1,4 +1,4 @@
-const MARKUP = /<(html|body|div|p|br|span|table)\b[^<>]*>/i;
+const MARKUP = /<(html|body|div|p|br|span|table|img)\b[^<>]*>/i;
 const TAG = /(<!--|-->|<[!/]?[a-z[][^<>]*>)/i;
 
 // Not the head itself: a letter may leave it open, and all that follows would be lost.
@@ -6,12 +6,12 @@ const UNSEEN = new Set(["style", "script", "title"]);
 const BLOCK = /^\/?(address|blockquote|div|dl|dt|h\d|hr|li|ol|pre|section|table|tr|ul)$/;
 /** Only the tag tells a quote from what was written, and only to programs: readers get the sign that plain letters have. */
 const QUOTE = "\f> ";
+/** Signs that nobody writes. They stand before a row's cells until it is known whether it is one of a table or only layout. */
+const [FIRST_CELL, CELL] = ["\uE000", "\uE001"];
 const BLANKS: Record<string, string | undefined> = {
   br: "\n",
   "/p": "\f\n",
   p: "\f",
-  td: " ",
-  th: " ",
   blockquote: QUOTE,
 };
 
@@ -52,9 +52,37 @@ const ACCENTS = /(\p{M}{10})\p{M}+/gu;
 export const letterText = (message: string): string =>
   (MARKUP.test(message) ? wordsOf(message) : message).replaceAll(ACCENTS, "$1");
 
+const valueOf = (tag: string, name: string): string => {
+  const [, quoted, single, bare] =
+    new RegExp(`\\s${name}\\s*=\\s*(?:"([^"]*)"|'([^']*)'|([^\\s>]+))`, "i").exec(tag) ?? [];
+  return quoted ?? single ?? bare ?? "";
+};
+
+/** Telephones send photos within the text. Logos stand there as well, but are small and say so. */
+const SMALLEST_PHOTO = 200;
+const PHOTO = "\fA picture, in your mailbox\f";
+
+const isPhoto = (tag: string): boolean =>
+  /^(cid|data):/i.test(valueOf(tag, "src")) &&
+  ["width", "height"].every((side) => !(Number.parseInt(valueOf(tag, side), 10) < SMALLEST_PHOTO));
+
+/** Where it leads, unless its words say so themselves. */
+function addressOf(link: string, words: string): string {
+  const isTold = words.trim() === "" || words.includes(link.replace(/^https?:\/\/|\/$/g, ""));
+  return /^https?:/i.test(link) && !isTold ? ` (${link.trim()})` : "";
+}
+
+/** Of a rate table nobody may read one column for another: empty cells count as well. */
+function rowText(row: string): string {
+  const cells = row.split(CELL).map((cell) => cell.trim());
+  return cells.filter(Boolean).length > 1 ? cells.join(" | ").replaceAll("  ", " ").trim() : cells.join("");
+}
+
 function wordsOf(message: string): string {
   let text = "";
   let end = "";
+  let link = { address: "", start: 0 };
+  let isFirstCell = true;
   // Tags stand at the odd places.
   for (const [place, piece] of message.split(TAG).entries()) {
     const name = place % 2 ? (/^<(\/?\w+)/.exec(piece)?.[1]?.toLowerCase() ?? piece) : "";
@@ -62,8 +90,13 @@ function wordsOf(message: string): string {
     if (end) end = name === end || (end === "-->" && piece.endsWith(end)) ? "" : end;
     else if (name === "<!--") end = "-->";
     else if (UNSEEN.has(name)) end = `/${name}`;
+    else if (name === "img") text += isPhoto(piece) ? PHOTO : "";
+    else if (name === "a") link = { address: valueOf(piece, "href"), start: text.length };
+    else if (name === "/a") text += addressOf(link.address, text.slice(link.start));
+    else if (name === "td" || name === "th") text += isFirstCell ? FIRST_CELL : CELL;
     else if (name) text += BLANKS[name] ?? (BLOCK.test(name) ? "\f" : "");
     else text += piece.replaceAll(/\s+/g, " ");
+    if (/^t[dhr]$/.test(name)) isFirstCell = name === "tr";
   }
   return (
     text
@@ -73,6 +106,9 @@ function wordsOf(message: string): string {
       .replaceAll(/ ?\n ?/g, "\n")
       .replaceAll(/\n{3,}/g, "\n\n")
       .replaceAll(/&(#x?[\da-f]+|\w+);/gi, signOf)
+      .replaceAll(/[ \n]{0,4}\uE001[ \n]{0,4}/g, CELL)
+      .replaceAll(/\uE000[ \n]{0,4}/g, "")
+      .replaceAll(/^.*\uE001.*$/gm, rowText)
       // Half a sign can't be stored.
       .replaceAll(/\p{Surrogate}/gu, "")
       .trim()
