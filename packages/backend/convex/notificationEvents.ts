@@ -92,12 +92,18 @@ export const getUnreadCount = memberQuery({
   right: "staff",
   otherwise: 0,
   args: { includePhone: v.optional(v.boolean()) },
-  handler: async (ctx, { includePhone }) => {
-    const unread = rowsOf(ctx, ctx.caller.membership._id, { unreadOnly: true }).order("desc");
-    // A live page would grow with all that comes.
-    return (await unread.filter((q) => listed(q, { includePhone })).take(MOST_COUNTED)).length;
-  },
+  handler: (ctx, { includePhone }) => unreadNoticesOf(ctx, ctx.caller.membership._id, includePhone),
 });
+
+export async function unreadNoticesOf(
+  ctx: QueryCtx,
+  membershipId: Id<"organizationMemberships">,
+  includePhone?: boolean,
+): Promise<number> {
+  const unread = rowsOf(ctx, membershipId, { unreadOnly: true }).order("desc");
+  // A live page would grow with all that comes.
+  return (await unread.filter((q) => listed(q, { includePhone })).take(MOST_COUNTED)).length;
+}
 
 /** An address for ten minutes. `requestId` asks for a fresh one. */
 export const getPlaybackUrl = memberQuery({

@@ -63,6 +63,19 @@ test("a program takes what was sealed for it, and the next member finds nothing 
   await nora.mutation(api.webPushMessages.take, { ids: [message!._id] });
   expect(await raise(newLead)).toHaveLength(1);
 
+  // Another company of hers is heard as well, whichever is open.
+  const other = await addOrganization(backend, "two", { Nora: "admin" });
+  const elsewhere = { membershipIds: [other.members.Nora!], payload: newSms, subjectId: "1" };
+  await backend.run((ctx) => notify(ctx, elsewhere));
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  await other.as("Nora").mutation(api.webPushSubscriptions.upsert, { subscription });
+  const heard = await other.as("Nora").query(api.webPushMessages.listMine, { endpoint });
+  expect(JSON.parse(await openPushMessage(heard.at(-1)!.body, keys))).toMatchObject({
+    title: "Company two: New message from Ada",
+    organizationId: "two",
+  });
+  expect(await nora.query(api.organizations.listMine, {})).toMatchObject([{ isOpen: true }, { name: "Company two" }]);
+
   await caleb.mutation(api.webPushSubscriptions.upsert, { subscription });
   expect(await nora.query(api.webPushSubscriptions.getEndpointStatus, { endpoint })).toBe("other");
   expect(await caleb.query(api.webPushMessages.listMine, { endpoint })).toEqual([]);

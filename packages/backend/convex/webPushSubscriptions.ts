@@ -47,7 +47,7 @@ export const getEndpointStatus = memberQuery({
   },
 });
 
-/** Whoever uses the program now gets its notifications; what still waits for the member before goes. */
+/** Whoever uses the program now gets its notifications; what still waits for somebody else goes. */
 export const upsert = memberMutation({
   anyRole: true,
   args: {
@@ -64,19 +64,21 @@ export const upsert = memberMutation({
       orgId: membership.orgId,
       membershipId: membership._id,
     };
-    if (known && known.membershipId !== membership._id) await dropMessages(ctx, known._id);
+    const before = known && (await ctx.db.get(known.membershipId));
+    const isSamePerson = before?.userId === membership.userId;
+    for (const { _id } of known ? await messagesFor(ctx, known._id) : [])
+      if (isSamePerson) await ctx.db.patch(_id, { orgId: membership.orgId, membershipId: membership._id });
+      else await ctx.db.delete(_id);
     if (known) await ctx.db.replace(known._id, row);
     else await ctx.db.insert("webPushSubscriptions", row);
   },
 });
 
-async function dropMessages(ctx: MutationCtx, subscriptionId: Id<"webPushSubscriptions">): Promise<void> {
-  const waiting = await ctx.db
+const messagesFor = (ctx: MutationCtx, subscriptionId: Id<"webPushSubscriptions">) =>
+  ctx.db
     .query("webPushMessages")
     .withIndex("by_subscriptionId", (q) => q.eq("subscriptionId", subscriptionId))
     .collect();
-  for (const { _id } of waiting) await ctx.db.delete(_id);
-}
 
 const vId = { id: v.id("webPushSubscriptions") };
 
@@ -93,7 +95,7 @@ export const read = internalQuery({
 export const remove = internalMutation({
   args: vId,
   handler: async (ctx, { id }) => {
-    await dropMessages(ctx, id);
+    for (const { _id } of await messagesFor(ctx, id)) await ctx.db.delete(_id);
     if (await ctx.db.get(id)) await ctx.db.delete(id);
   },
 });

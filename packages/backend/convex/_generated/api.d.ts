@@ -8,7 +8,11 @@
  * @module
  */
 
-import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
+import type {
+  ApiFromModules,
+  FilterApi,
+  FunctionReference,
+} from "convex/server";
 import type * as accountConnections from "../accountConnections.js";
 import type * as accountSandbox from "../accountSandbox.js";
 import type * as agentOptions from "../agentOptions.js";
@@ -836,5 +840,11 @@ declare const fullApi: ApiFromModules<{
   webPushSubscriptions: typeof webPushSubscriptions;
   zapierSubscriptions: typeof zapierSubscriptions;
 }>;
-export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;
-export declare const internal: FilterApi<typeof fullApi, FunctionReference<any, "internal">>;
+export declare const api: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "public">
+>;
+export declare const internal: FilterApi<
+  typeof fullApi,
+  FunctionReference<any, "internal">
+>;

@@ -64,6 +64,13 @@ export async function teamIdsOf(ctx: QueryCtx, { _id, role }: Doc<"organizationM
   return teams.map(({ teamId }) => teamId);
 }
 
+/** In every company, also in those that they have left. */
+export const membershipsOf = (ctx: QueryCtx, userId: Id<"users">): Promise<Doc<"organizationMemberships">[]> =>
+  ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_userId_orgId", (q) => q.eq("userId", userId))
+    .collect();
+
 export function membershipOf(ctx: QueryCtx, userId: Id<"users">, orgId: Id<"organizations">) {
   return ctx.db
     .query("organizationMemberships")

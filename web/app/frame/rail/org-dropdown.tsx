@@ -4,8 +4,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { getInitials } from "@/lib/names/initials";
 import { ArrowLeftRight, Settings } from "lucide-react";
 import { useEffect } from "react";
-import { authClient } from "@/lib/auth/auth-client";
-import { useFastQuery } from "@/lib/data/queries";
+import { useFastQuery, useQuery } from "@/lib/data/queries";
 import { useRouter } from "@/lib/navigation/router-context";
 import { RailButton } from "./rail-button";
 import { type MenuNode, ResponsiveMenu } from "./responsive-menu";
@@ -14,9 +13,9 @@ import { ORGANIZATION_NOTICE, showSwitchFailure, switchOrganization } from "./sw
 /** The organisation whose loans are on screen, with the way to its settings and to the member's other ones. */
 export function OrgDropdown() {
   const { name, imageUrl } = useFastQuery(api.organizations.getMine);
-  const currentId = authClient.useActiveOrganization().data?.id;
   const logo = useFastQuery(api.marketingSettings.getSquareLogoUrl) ?? imageUrl;
-  const organizations = authClient.useListOrganizations().data ?? [];
+  const organizations = useQuery(api.organizations.listMine, {}) ?? [];
+  const isNews = organizations.some(({ unread }) => unread > 0);
   const router = useRouter();
   // The frame is built anew for the other organisation.
   useEffect(() => () => toastManager.close(ORGANIZATION_NOTICE), []);
@@ -34,20 +33,19 @@ export function OrgDropdown() {
       label: "Change Organization",
       icon: <ArrowLeftRight data-slot="icon" />,
       subItems: organizations.map((organization) => {
-        const isChosen = organization.id === currentId;
-        // The list is as old as the session; the company on screen may have got another name since.
-        const shown = isChosen ? { name, logo } : organization;
+        const { isOpen, unread } = organization;
         return {
           type: "item",
-          label: shown.name,
+          label: organization.name,
           icon: (
             <Avatar square className="size-5">
-              <AvatarImage src={shown.logo ?? undefined} />
-              <AvatarFallback>{getInitials(shown.name)}</AvatarFallback>
+              <AvatarImage src={(isOpen ? logo : organization.imageUrl) ?? undefined} />
+              <AvatarFallback>{getInitials(organization.name)}</AvatarFallback>
             </Avatar>
           ),
-          isChosen,
-          onClick: isChosen ? undefined : () => void change(organization),
+          isChosen: isOpen,
+          note: unread > 0 ? `${unread} unread` : undefined,
+          onClick: isOpen ? undefined : () => void change(organization),
         };
       }),
     });
@@ -57,13 +55,14 @@ export function OrgDropdown() {
       side="right"
       align="start"
       aria-label="App Sidebar Menu"
-      render={<RailButton tooltip={name} />}
+      render={<RailButton tooltip={isNews ? `${name}. News in another organization` : name} className="relative" />}
     >
       <Avatar square className="size-8">
         {logo && <AvatarImage src={logo} width={1024} height={1024} sizes="250px" className="bg-white p-0.5" />}
         {/* Not for the moment that the logo takes to load. */}
         <AvatarFallback delay={logo ? 500 : undefined}>{getInitials(name)}</AvatarFallback>
       </Avatar>
+      {isNews && <span className="absolute top-0 right-0 size-2.5 rounded-full bg-destructive-fill" />}
     </ResponsiveMenu>
   );
 }

@@ -35,6 +35,8 @@ export type MenuNode =
       icon?: ReactElement;
       /** Of several entries to choose from, the one in force. */
       isChosen?: boolean;
+      /** At its end. */
+      note?: string | undefined;
       onClick?: () => void;
     };
 
@@ -112,6 +114,7 @@ function ResponsiveMenuMenuItem({ item }: { item: MenuNode }) {
           {item.icon}
           <MenuLabel>{item.label}</MenuLabel>
           {item.isChosen && <Check aria-hidden className="col-start-5 row-start-1 ms-3 size-4 justify-self-end" />}
+          {item.note && <span className="col-start-5 row-start-1 ms-3 text-xs text-muted-foreground">{item.note}</span>}
         </MenuItem>
       );
   }
@@ -171,6 +174,7 @@ function ResponsiveMenuDrawerItem({ item, close }: { item: MenuNode; close: () =
           {item.icon}
           {item.label}
           {item.isChosen && <Check aria-hidden className="ms-auto size-4" />}
+          {item.note && <span className="ms-auto text-xs text-muted-foreground">{item.note}</span>}
         </DrawerMenuItem>
       );
   }

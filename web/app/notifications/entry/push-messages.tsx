@@ -3,6 +3,8 @@ import type { Id } from "@velto/backend/convex/_generated/dataModel";
 import { openPushMessage } from "@velto/notifications/open-push-message";
 import { useMutation } from "convex/react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { showSwitchFailure, switchOrganization } from "@/app/frame/rail/switch-organization";
+import { useShownSession } from "@/lib/auth/use-auth";
 import { useQuery } from "@/lib/data/queries";
 import { desktop } from "@/lib/desktop";
 import { type RouteLocation, routeLocation } from "@/lib/navigation/location";
@@ -16,6 +18,8 @@ interface PushMessage {
   body: string;
   tag: string;
   url: string;
+  /** Of the company that it comes from, for members of several. */
+  organizationId?: string;
 }
 
 interface Sealed {
@@ -34,6 +38,13 @@ export function PushMessages() {
   const endpoint = status === "mine" ? subscription?.endpoint : undefined;
   const waiting = useQuery(api.webPushMessages.listMine, endpoint ? { endpoint } : "skip");
 
+  const openId = useShownSession()?.session.activeOrganizationId ?? undefined;
+  const follow = ({ url, organizationId = openId }: PushMessage) => {
+    // Its pages are those of another company.
+    if (organizationId && organizationId !== openId) switchOrganization(organizationId).catch(showSwitchFailure);
+    else if (/^\/(?!\/)/.test(url)) router.push(url);
+  };
+
   /** They wait in the list until the backend has heard that they are shown. */
   const shown = useRef(new Set<string>());
   const showAll = useEffectEvent(async (messages: Sealed[]) => {
@@ -42,7 +53,7 @@ export function PushMessages() {
     for (const { _id } of fresh) shown.current.add(_id);
     for (const { body } of fresh) {
       const message = await open(body);
-      if (message && !isSeen(message, here)) show(message, (url) => router.push(url));
+      if (message && !isSeen(message, here)) show(message, follow);
     }
     await take({ ids: fresh.map(({ _id }) => _id) });
   });
@@ -85,7 +96,8 @@ function isSeen({ url }: PushMessage, here: RouteLocation): boolean {
   return document.hasFocus() && conversationId !== undefined && conversationId === here.search.conversationId;
 }
 
-function show({ title, body, tag, url }: PushMessage, follow: (url: string) => void): void {
+function show(message: PushMessage, follow: (message: PushMessage) => void): void {
+  const { title, body, tag } = message;
   if (Notification.permission !== "granted") return;
   // A further event on the same subject takes the place of the first, and is told again.
   const icon = document.querySelector<HTMLLinkElement>("link[rel=icon]")?.href;
@@ -93,7 +105,7 @@ function show({ title, body, tag, url }: PushMessage, follow: (url: string) => v
   const notification = new Notification(title, options);
   notification.addEventListener("click", () => {
     notification.close();
-    if (/^\/(?!\/)/.test(url)) follow(url);
+    follow(message);
     void desktop.showWorkspace();
   });
 }

@@ -1,7 +1,7 @@
 import { worksHere } from "@velto/definitions/rights";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { membershipOf } from "../caller";
+import { membershipOf, membershipsOf } from "../caller";
 
 export type Account = Doc<"accountConnections">;
 
@@ -28,10 +28,7 @@ const inSmall = (address: string) => address.trim().toLowerCase();
 
 /** The addresses that a person writes from, whichever company they are connected in. */
 export async function ownAddresses(ctx: QueryCtx, userId: Id<"users">): Promise<ReadonlySet<string>> {
-  const memberships = await ctx.db
-    .query("organizationMemberships")
-    .withIndex("by_userId_orgId", (q) => q.eq("userId", userId))
-    .collect();
+  const memberships = await membershipsOf(ctx, userId);
   const accounts = await Promise.all(memberships.map(({ _id }) => accountsOf(ctx, _id)));
   const user = await ctx.db.get(userId);
   return new Set([user?.email ?? "", ...accounts.flat().map(({ username }) => username)].map(inSmall));

@@ -5,6 +5,7 @@ import { notificationLink, renderNotification } from "@velto/notifications/rende
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { membershipsOf } from "../caller";
 import { isMailAddress, sendMail } from "../messages/sendMail";
 import { cutText } from "../text";
 
@@ -112,21 +113,31 @@ function linkTo(loan: NonNullable<Notice["loan"]>, notification: Parameters<type
   return link.startsWith("/loans/") ? link : `/loans/${formatLoanKey(loan)}`;
 }
 
-/** To each program that the member uses. */
+/** To each program that the member uses, also while another company is open there. */
 async function push(
   ctx: MutationCtx,
   member: Doc<"organizationMemberships">,
   notification: Doc<"notificationEvents">,
 ): Promise<void> {
-  const subscriptions = await ctx.db
-    .query("webPushSubscriptions")
-    .withIndex("by_membershipId", (q) => q.eq("membershipId", member._id))
-    .collect();
+  const memberships = (await membershipsOf(ctx, member.userId)).filter(worksHere);
+  const ofEach = memberships.map(({ _id }) =>
+    ctx.db
+      .query("webPushSubscriptions")
+      .withIndex("by_membershipId", (q) => q.eq("membershipId", _id))
+      .collect(),
+  );
+  const subscriptions = (await Promise.all(ofEach)).flat();
   if (subscriptions.length === 0) return;
+  const company = memberships.length > 1 ? await ctx.db.get(member.orgId) : null;
   const shown = { ...notification, notificationId: notification._id };
   const { title, body, tag } = renderNotification(shown);
-  const [shortTitle, shortBody] = [cutText(title, LONGEST_TITLE)[0], cutText(body, LONGEST_BODY)[0]];
-  const message = JSON.stringify({ title: shortTitle, body: shortBody, tag, url: notificationLink(shown) });
+  const message = JSON.stringify({
+    title: cutText(company ? `${company.name}: ${title}` : title, LONGEST_TITLE)[0],
+    body: cutText(body, LONGEST_BODY)[0],
+    tag,
+    url: notificationLink(shown),
+    ...(company && { organizationId: company.authId }),
+  });
   for (const { _id: id } of subscriptions) await ctx.scheduler.runAfter(0, internal.webPush.send, { id, message });
 }
 
@@ -140,9 +151,11 @@ async function mail(
   if (!isMailAddress(email)) return;
   const { _id, count, loanUrl } = notification;
   const { title, body } = renderNotification(notification);
+  const company = await ctx.db.get(member.orgId);
   const paragraphs = [
     body,
-    ...(loanUrl?.startsWith("/loans/") ? [`Loan: ${loanUrl.split(/[/#]/)[2]}`] : []),
+    // Two companies may have a loan of the same number.
+    ...(loanUrl?.startsWith("/loans/") ? [`Loan: ${loanUrl.split(/[/#]/)[2]}, ${company?.name}`] : []),
     "Open Velto to see more. What reaches you by mail is chosen there under Settings, Notifications.",
   ];
   await sendMail(ctx, {

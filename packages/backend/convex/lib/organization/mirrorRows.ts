@@ -6,7 +6,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
 import { ORGANIZATION_ROLES } from "../../schema/shared";
 import { appointmentsOf, takeOverAppointments } from "../calendar";
-import { membershipOf, type Role } from "../caller";
+import { membershipOf, membershipsOf, type Role } from "../caller";
 import { handOnCallsOf } from "../calls/handOnCalls";
 import { accountsOf } from "../connections/accounts";
 import { handOnReviewsOf } from "../documents/loanDocument";
@@ -43,12 +43,6 @@ async function endMemberships(ctx: MutationCtx, userId: Id<"users">): Promise<vo
     if (!isRemoved) await scheduleHandOn(ctx, _id);
   }
 }
-
-const membershipsOf = (ctx: QueryCtx, userId: Id<"users">) =>
-  ctx.db
-    .query("organizationMemberships")
-    .withIndex("by_userId_orgId", (q) => q.eq("userId", userId))
-    .collect();
 
 /** The first word, and everything after it. */
 export function splitName(name: string): { firstName: string; lastName: string } {
