@@ -136,14 +136,13 @@ test("sample data that comes with an update replaces nothing that members have e
         .query("teamMembers")
         .withIndex("by_teamId", (q) => q.eq("teamId", team._id))
         .collect();
-      const user = (await ctx.db.get(nora.userId))!;
-      return { company: (await ctx.db.get(orgId))!, nora, user, team, inTeam, taxed, refusing: refusing! };
+      return { company: (await ctx.db.get(orgId))!, nora, team, inTeam, taxed, refusing: refusing! };
     });
-  const { company, nora, user, team, inTeam, taxed, refusing } = await read();
+  const { company, nora, team, inTeam, taxed, refusing } = await read();
   await backend.run(async (ctx) => {
     await ctx.db.patch(company._id, { nmlsNumber: "4711", address: { ...company.address!, city: "Dayton" } });
     await ctx.db.patch(nora._id, { licensedStates: ["oh"], inboundVoicemailUrl: "https://example.com/greeting.wav" });
-    await ctx.db.patch(user._id, { title: "Founder" });
+    await ctx.db.patch(nora._id, { publicMetadata: { title: "Founder" } });
     await ctx.db.patch(team._id, { name: "Lake House" });
     await ctx.db.delete(inTeam.at(-1)!._id);
     const housingCosts = { ...taxed.housingCosts!, propertyTaxPaymentFrequency: "monthly" as const };

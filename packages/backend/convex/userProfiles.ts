@@ -13,7 +13,7 @@ export const get = memberQuery({
   args: {},
   handler: async ({ caller: { user, membership } }) => ({
     fullName: user.fullName,
-    title: user.title,
+    title: membership.publicMetadata?.title ?? "",
     username: user.username,
     /** Where the member may offer terms: its new leads come to them first. */
     licensedStates: states.filter((state) => membership.licensedStates?.includes(state)),
@@ -24,13 +24,14 @@ export const get = memberQuery({
 export const update = memberMutation({
   anyRole: true,
   args: {
-    ...organisationTables.users.validator.pick("fullName", "title", "username").partial().fields,
+    ...organisationTables.users.validator.pick("fullName", "username").partial().fields,
+    title: v.optional(v.string()),
     licensedStates: v.optional(v.array(literals(...states))),
     seen: v.optional(vSeen),
   },
   handler: async (ctx, { seen, ...given }) => {
     const { user, membership } = ctx.caller;
-    const stored = { ...user, licensedStates: membership.licensedStates };
+    const stored = { ...user, title: membership.publicMetadata?.title, licensedStates: membership.licensedStates };
     const { fullName, title, username, licensedStates } = mergeChange(stored, given, seen, {
       of: "Profile",
       lists: ["licensedStates"],
@@ -44,10 +45,7 @@ export const update = memberMutation({
       if (holder && holder._id !== user._id) fail("That username is taken. Choose another one.");
     }
     if (username !== undefined) await ctx.db.patch(user._id, { username });
-    if (title !== undefined) {
-      await ctx.db.patch(user._id, { title });
-      await ctx.db.patch(membership._id, { publicMetadata: { ...membership.publicMetadata, title } });
-    }
+    if (title !== undefined) await ctx.db.patch(membership._id, { publicMetadata: { title } });
     if (fullName !== undefined) {
       await ctx.db.patch(user._id, { fullName, ...splitName(fullName) });
       await renameMemberships(ctx, user._id, fullName);

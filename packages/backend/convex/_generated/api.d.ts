@@ -8,11 +8,7 @@
  * @module
  */
 
-import type {
-  ApiFromModules,
-  FilterApi,
-  FunctionReference,
-} from "convex/server";
+import type { ApiFromModules, FilterApi, FunctionReference } from "convex/server";
 import type * as accountConnections from "../accountConnections.js";
 import type * as accountSandbox from "../accountSandbox.js";
 import type * as agentOptions from "../agentOptions.js";
@@ -303,6 +299,7 @@ import type * as migrations_list from "../migrations/list.js";
 import type * as migrations_migration from "../migrations/migration.js";
 import type * as migrations_moveNumbers from "../migrations/moveNumbers.js";
 import type * as migrations_sealAnew from "../migrations/sealAnew.js";
+import type * as migrations_titleOfEachCompany from "../migrations/titleOfEachCompany.js";
 import type * as mirror from "../mirror.js";
 import type * as mismo from "../mismo.js";
 import type * as missedTexts from "../missedTexts.js";
@@ -721,6 +718,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/migration": typeof migrations_migration;
   "migrations/moveNumbers": typeof migrations_moveNumbers;
   "migrations/sealAnew": typeof migrations_sealAnew;
+  "migrations/titleOfEachCompany": typeof migrations_titleOfEachCompany;
   mirror: typeof mirror;
   mismo: typeof mismo;
   missedTexts: typeof missedTexts;
@@ -840,11 +838,5 @@ declare const fullApi: ApiFromModules<{
   webPushSubscriptions: typeof webPushSubscriptions;
   zapierSubscriptions: typeof zapierSubscriptions;
 }>;
-export declare const api: FilterApi<
-  typeof fullApi,
-  FunctionReference<any, "public">
->;
-export declare const internal: FilterApi<
-  typeof fullApi,
-  FunctionReference<any, "internal">
->;
+export declare const api: FilterApi<typeof fullApi, FunctionReference<any, "public">>;
+export declare const internal: FilterApi<typeof fullApi, FunctionReference<any, "internal">>;

@@ -47,7 +47,7 @@ export async function addDemoPhones(ctx: MutationCtx, { organization, orgId, mem
     numbers: [],
     quote: quoteFor("mock"),
     business: {
-      ...knownBusiness({ organization, user }),
+      ...knownBusiness({ organization, user, membership: nora }),
       ein: "009900417",
       phone: "+16145550101",
       website: "https://tallowbridge.example",

@@ -24,7 +24,7 @@ export async function furnishOrganization(ctx: MutationCtx, organization: Doc<"o
   });
   const members = await membersByName(ctx, orgId);
   const nora = members.get("nora");
-  if (nora) await giveTitle(ctx, nora, "Branch Lead");
+  if (nora && !nora.publicMetadata?.title) await ctx.db.patch(nora._id, { publicMetadata: { title: "Branch Lead" } });
   await licenseOfficers(ctx, [...members.values()]);
   await arrangeTeams(ctx, organization);
   await addSources(ctx, orgId);
@@ -32,13 +32,6 @@ export async function furnishOrganization(ctx: MutationCtx, organization: Doc<"o
     const member = members.get(name);
     if (member) await addPersonalNumber(ctx, member, number);
   }
-}
-
-async function giveTitle(ctx: MutationCtx, { _id, userId, publicMetadata }: Member, title: string): Promise<void> {
-  const user = await ctx.db.get(userId);
-  if (!user || user.title || publicMetadata?.title) return;
-  await ctx.db.patch(_id, { publicMetadata: { title } });
-  await ctx.db.patch(userId, { title });
 }
 
 async function licenseOfficers(ctx: MutationCtx, members: Member[]): Promise<void> {

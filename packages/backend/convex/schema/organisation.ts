@@ -62,7 +62,6 @@ export const organisationTables = {
     firstName: v.string(),
     lastName: v.string(),
     fullName: v.string(),
-    title: v.string(),
     username: v.string(),
     image: v.optional(v.string()),
   })

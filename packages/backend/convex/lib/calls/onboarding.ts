@@ -131,7 +131,7 @@ function callerNameOf(company: string): string {
 
 /** What is known of the organisation, and of whoever sets it up. */
 export function knownBusiness(
-  { organization, user }: Pick<Caller, "organization" | "user">,
+  { organization, user, membership }: Pick<Caller, "organization" | "user" | "membership">,
   contact?: Pick<Doc<"marketingSettings">, "domain" | "supportPhoneNumber"> | null,
 ): Run["business"] {
   const { name, address } = organization;
@@ -147,7 +147,7 @@ export function knownBusiness(
     firstName: user.firstName,
     lastName: user.lastName,
     email: user.email,
-    title: user.title,
+    title: membership.publicMetadata?.title ?? "",
     phone: contact?.supportPhoneNumber ?? "",
     website: website ? `https://${website.replace(/^(https?:)?\/\//i, "")}` : "",
   };

@@ -33,7 +33,7 @@ export async function mirrorUser(ctx: MutationCtx, authId: string, row: UserRow 
   const person = known ?? (await userByEmail(ctx, email));
   if (person) return ctx.db.patch(person._id, { authId, email, image: image ?? person.image });
   const name = { fullName: row.name, ...splitName(row.name) };
-  await ctx.db.insert("users", { authId, email, image, ...name, title: "", username: "" });
+  await ctx.db.insert("users", { authId, email, image, ...name, username: "" });
 }
 
 /** Without their ids, so that they go on should the account be found again. */
