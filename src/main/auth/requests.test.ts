@@ -91,7 +91,10 @@ test("gives voice tokens to signed-in members", async () => {
   answer(200);
   await expect(token()).resolves.toEqual({ token: "t", expiresAt: 5 });
   expect(service.seen[0]!.url).toBe(`${path}?preflight=true&refresh=true`);
+  // A borrower has no telephone here.
   answer(403);
+  await expect(token()).rejects.toThrow("No telephone service is connected.");
+  answer(500);
   await expect(token()).rejects.toThrow("Velto couldn't get a voice token. Try again.");
   // As a hotel's network answers until somebody has paid.
   answer(200, "<!doctype html><title>Welcome</title>");
@@ -104,5 +107,5 @@ test("gives voice tokens to signed-in members", async () => {
   cookie = "";
   await expect(token()).rejects.toThrow("Sign in to Velto to use voice.");
   await expect(ask(MAPPING)).resolves.toEqual({ status: 401, body: '{"error":"Unauthorized"}' });
-  expect(service.seen).toHaveLength(4);
+  expect(service.seen).toHaveLength(5);
 });

@@ -182,6 +182,8 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
 
   /** Written before the draft was made: by then its writer may be elsewhere. */
   const [early, setEarly] = useDraft("chat:new", "");
+  // A chat whose first message was refused stands in no list: its words are for the next one.
+  const keep = chat.session ? setUnsent : setEarly;
   const takeEarly = useEffectEvent(() => {
     if (!early || (isStored(chatId) && !isDraft())) return;
     const shown = chatComposerText(composerValue);
@@ -209,7 +211,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     if (editing.isEditing) editing.end();
     else {
       setComposerValue(emptyValue);
-      setUnsent("");
+      keep("");
     }
     if (isDraft()) start(chatId, text);
     // On its way it is kept nowhere else.
@@ -221,7 +223,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
       setComposerValue((current) =>
         current.length === 0 ? value : [...value, { type: "text", text: "\n" }, ...current],
       );
-      setUnsent((current) => (current ? `${text}\n${current}` : text));
+      keep((current) => (current ? `${text}\n${current}` : text));
     } finally {
       release();
       sending.current = false;
@@ -234,7 +236,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     if (!isStored(chatId)) setEarly(text);
     else if (isDraft()) void saveDraft({ id: chatId, update: { pendingUserText: text } });
     // The draft stays kept until it is back.
-    else if (!editing.isEditing) setUnsent(text);
+    else if (!editing.isEditing) keep(text);
   };
   return { submit, changeValue, isBusy, isPreparing };
 }

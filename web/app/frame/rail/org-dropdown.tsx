@@ -62,7 +62,7 @@ export function OrgDropdown() {
         {/* Not for the moment that the logo takes to load. */}
         <AvatarFallback delay={logo ? 500 : undefined}>{getInitials(name)}</AvatarFallback>
       </Avatar>
-      {isNews && <span className="absolute top-0 right-0 size-2.5 rounded-full bg-destructive-fill" />}
+      {isNews && <span className="absolute top-1 right-1 size-2.5 rounded-full bg-destructive-fill" />}
     </ResponsiveMenu>
   );
 }

@@ -1,5 +1,7 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { authClient } from "@/lib/auth/auth-client";
+import { convex } from "@/lib/data/backend-client";
 import { waitForSaves, waitForSavesAndCalls } from "@/lib/data/save-before-leaving";
 import { forgetListSelections } from "../inspector/list-selection-cookies";
 
@@ -18,6 +20,7 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   organizationSwitchPending = true;
   try {
     await waitForSavesAndCalls();
+    await pauseDialer();
     const { error } = await authClient.organization.setActive({ organizationId });
     if (error) throw new Error(error.message || "Couldn't change organization. Try again.");
     forgetListSelections();
@@ -27,6 +30,12 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   } finally {
     organizationSwitchPending = false;
   }
+}
+
+/** Whoever comes back for a look doesn't mean to call somebody. */
+async function pauseDialer(): Promise<void> {
+  const { dialerState } = await convex.query(api.dialer.getDialerState, {});
+  if (dialerState?.enabled) await convex.mutation(api.dialer.setDialerEnabled, { enabled: false });
 }
 
 export function showSwitchFailure(error: unknown): void {

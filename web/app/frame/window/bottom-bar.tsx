@@ -9,7 +9,9 @@ export function BottomBar() {
       data-view-transition-layer="overlay"
       className="flex h-9 shrink-0 items-center justify-between gap-2 pr-2 text-xs"
     >
-      <VoiceBar />
+      <Show when="mayCall">
+        <VoiceBar />
+      </Show>
       <Show when="mayAskAgent">
         <ChatBar />
       </Show>
