@@ -263,6 +263,7 @@ async function choiceOf(ctx: MemberMutationCtx, terms: Scenario, before: Scenari
     mortgageInsuranceMonthlyAmountCents: next.mortgageInsuranceMonthlyAmountCents,
     noteAmountCents: next.noteAmountCents,
     setAsideFee: next.setAsideFee,
+    replacesVaLoan: next.replacesVaLoan,
     maturityTermMonths: next.maturityTermMonths,
     amortizationTermMonths: next.amortizationTermMonths,
     setAsideTermMonths: next.setAsideTermMonths,

@@ -44,3 +44,14 @@ test.each([
   const changed = termsWithProduct(terms, { provider: "conventional", program: "standard" }, { termMonths });
   expect([changed.maturityTermMonths, changed.amortizationTermMonths]).toEqual(expected);
 });
+
+test("a product for nothing else says by itself that it replaces a loan of VA's", () => {
+  const replaces = (productProgram: InternalProductAssertions["productProgram"]) =>
+    termsWithProduct({}, { provider: "va", program: "standard" }, { programProvider: ["va"], productProgram })
+      .replacesVaLoan;
+  expect([replaces(["vaIrrrl"]), replaces(["standard", "vaIrrrl"]), replaces(undefined)]).toEqual([
+    true,
+    undefined,
+    undefined,
+  ]);
+});

@@ -14,6 +14,9 @@ export interface LoanType {
   program: Program;
 }
 
+/** Made for nothing else than a lower rate on a loan of VA's. */
+const VA_RATE_REDUCTIONS: readonly Program[] = ["vaIrrrl", "vaCreditQualifyingIrrrl"];
+
 const JUMBO: readonly Program[] = ["jumboSmart", "superJumbo", "jumbo"];
 
 /** The type that a loan gets with a product. One that serves several leaves the loan its own. */
@@ -71,6 +74,7 @@ interface TypedTerms {
   maturityTermMonths?: number;
   amortizationTermMonths?: number;
   setAsideTermMonths?: number;
+  replacesVaLoan?: boolean;
 }
 
 /**
@@ -125,6 +129,7 @@ export function termsWithProduct<Terms extends TypedTerms>(
     ...(months !== termOf(scenario) && loanTermUpdate(scenario, months!)),
     setAsideTermMonths,
     program: { family: familyOf(provider) },
+    ...(VA_RATE_REDUCTIONS.includes(program) && { replacesVaLoan: true }),
     // A premium holds for the type of loan that it was stated for.
     mortgageInsuranceMonthlyAmountCents:
       provider === own.provider && program === own.program ? scenario.mortgageInsuranceMonthlyAmountCents : undefined,

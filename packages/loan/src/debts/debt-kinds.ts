@@ -77,7 +77,8 @@ const MOST_MONTHS = 999;
  */
 export function monthsLeft(debt: Account & { remainingTermMonths?: number; isPaymentAssumed?: boolean }) {
   const { type, balance = 0, monthlyPayment = 0, remainingTermMonths, isPaymentAssumed } = debt;
-  if (remainingTermMonths !== undefined || balance <= 0) return remainingTermMonths;
+  const isLien = [...MORTGAGES, ...JUNIOR_LIENS].includes(type);
+  if (remainingTermMonths !== undefined || balance <= 0 || isLien) return remainingTermMonths;
   if (OVERDUE.includes(type)) return 1;
   if (!monthlyPayment || (isPaymentAssumed && !REVOLVING.includes(type))) return undefined;
   return Math.min(MOST_MONTHS, Math.ceil(balance / monthlyPayment));

@@ -84,14 +84,16 @@ export async function loanFileOf(
       borrowerLabels: ownersOf(asset.borrowerIds),
     })),
     properties: owned.map((house) => ({
-      ...homeOf(house, house.classification),
+      ...homeOf(house, propertyFacts(house).classification),
       sourceLabel: houseLabels.get(house._id),
       isSubjectProperty: house === subject,
       borrowerLabels: ownersOf([]),
       disposition: house === subject || isKept(house, on(house), scenario) ? "Retain" : "PendingSale",
-      monthlyExpenseAmount: centsToDollars(
-        costsOf({ ...house, costs: propertyFacts(house).costs }, on(house)) || undefined,
-      ),
+      // The new payment holds what the loan's own home costs.
+      monthlyExpenseAmount:
+        house === subject
+          ? undefined
+          : centsToDollars(costsOf({ ...house, costs: propertyFacts(house).costs }, on(house)) || undefined),
     })),
     relationships: [
       ...accountsOwed.flatMap(({ homeId = "", isHomeAssumed }, index) => {
