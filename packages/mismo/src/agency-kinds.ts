@@ -60,7 +60,9 @@ const WIDER: Readonly<Record<string, string>> = {
 /** The service's own word for a kind; one that it doesn't have is described. */
 export function agencyKind(kinds: readonly string[], type: string): { type: string; typeOtherDescription?: string } {
   const known = WIDER[type] ?? type;
-  return kinds.includes(known) ? { type: known } : { type: "Other", typeOtherDescription: splitTitle(type) };
+  return kinds.includes(known) && known !== "Other"
+    ? { type: known }
+    : { type: "Other", typeOtherDescription: splitTitle(type) };
 }
 
 /** The kind that such a description stands for. */

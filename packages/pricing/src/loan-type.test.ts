@@ -47,8 +47,11 @@ test.each([
 
 test("a product for nothing else says by itself that it replaces a loan of VA's", () => {
   const replaces = (productProgram: InternalProductAssertions["productProgram"]) =>
-    termsWithProduct({}, { provider: "va", program: "standard" }, { programProvider: ["va"], productProgram })
-      .replacesVaLoan;
+    termsWithProduct<Parameters<typeof termsWithProduct>[0]>(
+      {},
+      { provider: "va", program: "standard" },
+      { programProvider: ["va"], productProgram },
+    ).replacesVaLoan;
   expect([replaces(["vaIrrrl"]), replaces(["standard", "vaIrrrl"]), replaces(undefined)]).toEqual([
     true,
     undefined,
