@@ -11,6 +11,7 @@ import { findCaller } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery, memberQuery } from "./lib/functions";
 import { wayOf } from "./lib/loan/loanPeople";
+import { forgetMailbox } from "./lib/messages/forgetMailbox";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { keepSentLetter } from "./lib/messages/sentElsewhere";
 import { findId, findOwnRow, without } from "./lib/rows";
@@ -132,8 +133,16 @@ export const findMine = internalQuery({
 export const remove = internalMutation({
   args: { accountId: v.id("accountConnections") },
   handler: async (ctx, { accountId }) => {
-    if (await ctx.db.get(accountId)) await ctx.db.delete(accountId);
+    const account = await ctx.db.get(accountId);
+    if (!account) return;
+    await ctx.db.delete(accountId);
+    await forgetMailbox(ctx, account);
   },
+});
+
+export const forget = internalMutation({
+  args: { accountId: v.id("accountConnections"), membershipId: v.id("organizationMemberships"), after: v.string() },
+  handler: (ctx, { accountId: _id, membershipId, after }) => forgetMailbox(ctx, { _id, membershipId }, after),
 });
 
 /** The account that a report names, with its member. Whoever has ended it or left hears no more of it. */
