@@ -142,7 +142,7 @@ export const reply = memberMutation({
     const author = ctx.caller.membership._id;
     if (isRepeat(await commentsOf(ctx, thread._id).order("desc").first(), author, body)) return;
     await ctx.db.insert("documentReviewComments", { threadId: thread._id, authorMembershipId: author, body });
-    // Among the resolved ones nobody would see it, and the review would count as done.
+    // A new comment opens a resolved thread again: it has to be read before the review is done.
     if (thread.status === "resolved") await ctx.db.patch(thread._id, { status: "open" });
     await renewReview(ctx, thread.documentId);
   },

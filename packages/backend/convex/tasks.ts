@@ -165,7 +165,7 @@ export const setCompleted = memberMutation({
       const completedBy = ctx.caller.membership._id;
       return ctx.db.patch(_id, { status: "completed", completedAt: updatedAt, completedBy, updatedAt });
     }
-    // Whose it was may have left since: nobody would see it.
+    // Its member may have left the company since: then their successor sees it.
     const assignee = await whoSeesTo(ctx, { orgId, holderId: assigneeId, loan: loanId && (await ctx.db.get(loanId)) });
     const open = { status: "open" as const, completedAt: undefined, completedBy: undefined };
     await ctx.db.patch(_id, { ...open, assigneeId: assignee?._id ?? assigneeId, updatedAt });

@@ -42,6 +42,6 @@ export const convex = new BackendClient(desktop.config.convexUrl, {
   // Queries wait for the first token: one sent before it would fail and show its error.
   expectAuth: true,
   initialAuthTokenReuse: true,
-  // It would refuse to close or reload the window while a mutation is under way.
+  // The client's own warning would refuse to close or reload the window while a mutation is under way.
   unsavedChangesWarning: false,
 });

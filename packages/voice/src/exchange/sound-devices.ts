@@ -88,7 +88,7 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
 
   async setInputDevice(deviceId: string): Promise<void> {
     const stream = await openInput(deviceId);
-    // Nobody would ever stop it.
+    // The device was closed meanwhile: stop the microphone that has just opened.
     if (this.isClosed) return stopTracks(stream);
     this.inputId = deviceId;
     await this.replace(stream);

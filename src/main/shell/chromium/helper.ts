@@ -90,7 +90,7 @@ export class Helper {
   #replace(browser: Session): void {
     this.#hidden = null;
     this.#worker = delay(REPLACE_MS).then(() => this.#load(browser));
-    // It ends with the engine as well: then nobody needs another one.
+    // The worker fails too when the engine ends, and needs no successor then.
     this.#worker.then(() => this.setMenu(this.#menu)).catch(() => {});
   }
 

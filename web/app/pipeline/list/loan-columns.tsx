@@ -182,7 +182,7 @@ function SelectLoan({ loan }: { loan: LoanRow }) {
       data-checked={isSelected ? "" : undefined}
       onMouseDown={(event) => {
         if (!event.shiftKey) return;
-        // It would mark the texts between.
+        // The browser would select the texts of the rows between.
         event.preventDefault();
         event.currentTarget.focus();
       }}

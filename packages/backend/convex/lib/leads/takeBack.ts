@@ -30,7 +30,7 @@ export async function takeBack(
   return { removed, kept };
 }
 
-/** It would lead to a loan that isn't there any more. */
+/** Takes back the officer's notification of a new lead: its loan is deleted. */
 async function withdrawNews(
   ctx: MutationCtx,
   officerId: Id<"organizationMemberships">,
