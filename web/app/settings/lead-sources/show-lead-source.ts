@@ -18,6 +18,7 @@ export function showNewSource(store: OptimisticLocalStore, source: NewSource): v
     orgId: "",
     percent: 100,
     requireApiKey: false,
+    isKeyUnused: false,
     saveLongFormData: false,
   } as unknown as (typeof list)[number];
   store.setQuery(api.leadProviders.list, {}, [row, ...list]);
