@@ -351,7 +351,8 @@ export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
   const ways = (contact && (await visibleContact(ctx, contact._id))) ?? called;
   const sms = parseAnyPhone(ways?.phone)?.e164;
   const email = ways?.email;
-  const noText = sms ? await textProblem(ctx, sms, number) : "This contact has no phone number.";
+  const noPhone = ways ? "This contact has no phone number." : "Answer them in your inbox.";
+  const noText = sms ? await textProblem(ctx, sms, number) : noPhone;
   const { organization } = ctx.caller;
   const noLetter = (email ? await refusalsAt(ctx, organization._id, email) : []).some(({ what }) => what === "letters");
   const order: readonly Medium[] =

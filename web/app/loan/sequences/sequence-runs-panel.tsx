@@ -23,6 +23,12 @@ import { cancelButtonId, CancelRunDialog } from "./cancel-run-dialog";
 
 export type LoanRun = FunctionReturnType<typeof api.outboundSequences.listRunsForLoan>["page"][number];
 
+/** Why one that isn't paused sends nothing. */
+const WAITS_FOR = {
+  reply: "Waits until the task about the borrower’s answer is completed.",
+  license: "Waits for a loan officer who is licensed in the property’s state.",
+};
+
 function Panel({ disabled = false, children }: { disabled?: boolean; children?: ReactNode }) {
   return (
     <Collapsible defaultOpen className="mt-4 flex flex-col rounded-2xl border bg-card p-2 shadow-xs">
@@ -85,9 +91,7 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
             </div>
             <p className="mr-auto text-xs text-muted-foreground">
               Started <Timestamp date={run.startedAt} />
-              {run.waitsForReply && (
-                <span className="block">Waits until the task about the borrower’s answer is completed.</span>
-              )}
+              {run.waitsFor && <span className="block">{WAITS_FOR[run.waitsFor]}</span>}
             </p>
             {run.resumable && (
               <Button
