@@ -98,6 +98,8 @@ export function MessageComposer({
       handleKeyDown: (_view, event) => {
         // A key code of 229 belongs to an input method, which takes Enter for itself.
         if (sendKey(event) !== "send" || event.isComposing || event.keyCode === 229) return false;
+        // The next text begins a line of its own.
+        if (isRunning.current) return false;
         form.current?.requestSubmit();
         return true;
       },

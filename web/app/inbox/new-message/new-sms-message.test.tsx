@@ -44,7 +44,9 @@ test.for([
 test.for([
   { error: undefined, notices: 0 },
   { error: new Error("This number can't receive text messages."), notices: 1 },
-])("whoever has gone on stays there, and reads of a message that wasn't sent: $notices", async ({ error, notices }) => {
+  { error: undefined, notices: 0, next: "And you?" },
+])("whoever has gone on stays there, and reads of a message that wasn't sent: $notices $next", async (given) => {
+  const { error, notices, next } = given;
   const row = { canSend: true, conversation: {} };
   let answer = () => {};
   const sent = new Promise<void>((done, fail) => (answer = () => (error ? fail(error) : done())));
@@ -65,13 +67,14 @@ test.for([
     show(<NewSmsMessage viewer={viewer} initialRecipients={recipients} onSent={(id) => opened.push(id)} />),
   );
   const field = page.getByRole("textbox", { name: "Text message" });
-  await userEvent.type(field, "Hello{Enter}");
-  await expect.element(field).toHaveAttribute("contenteditable", "false");
-  await screen.rerender(show("Another letter"));
+  await userEvent.type(field, `Hello{Enter}${next ?? ""}`);
+  await expect.element(page.getByRole("button", { name: "Attach files" })).toBeDisabled();
+  if (!next) await screen.rerender(show("Another letter"));
   answer();
   await new Promise((later) => setTimeout(later));
   await expect.poll(() => page.getByText("Message to (503) 555-0190 Not Sent").elements()).toHaveLength(notices);
   expect(opened).toEqual([]);
+  await expect.poll(() => field.elements().map(({ textContent }) => textContent)).toEqual(next ? [next] : []);
 });
 
 test("what was written to a borrower is still there once their number is corrected", async () => {

@@ -2,7 +2,7 @@ import type { ConversationDraft } from "@velto/sms/records";
 import { toastManager } from "@velto/ui/components/toast";
 import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useEffectEvent, useLayoutEffect, useState } from "react";
-import { useDraft } from "@/lib/data/drafts";
+import { useDraft, withoutSent } from "@/lib/data/drafts";
 import { SmsComposer } from "../composer/sms-composer";
 import type { SmsViewer } from "../data/rows";
 import { useSendNewSmsMessage } from "../data/send-new-message";
@@ -77,7 +77,7 @@ export function NewSmsMessage({
   const uploads = useMediaUpload(viewer.limits);
   const sendMessage = useSendNewSmsMessage();
   const isShown = useIsMounted();
-  const isLocked = isSending || viewer.sendDisabledReason !== null;
+  const isDisabled = viewer.sendDisabledReason !== null;
   const [only] = recipients.length === 1 ? recipients : [];
 
   const showSending = (sending: boolean) => {
@@ -104,6 +104,13 @@ export function NewSmsMessage({
     } finally {
       showSending(false);
     }
+    // Whoever goes on writing means the same people: the rest must not go to a conversation that opens in between.
+    let next = "";
+    changeDraft((current) => {
+      next = withoutSent(body)(current.body.trimStart());
+      return { body: next, attachments: [] };
+    });
+    if (next.trim() && isShown.current) return;
     clear();
     if (!isShown.current) return;
     try {
@@ -120,14 +127,14 @@ export function NewSmsMessage({
         recipients={recipients}
         onChange={choose}
         max={viewer.limits.maxRecipients}
-        disabled={isLocked}
+        disabled={isSending || isDisabled}
       />
       {recipients.length > 1 && <p className="text-xs text-muted-foreground">{EACH_ALONE}</p>}
       <SmsComposer
         compact
         isAside={isAside}
         draft={draft}
-        disabled={isLocked || recipients.length === 0}
+        disabled={isDisabled || recipients.length === 0}
         uploading={uploads.isUploading}
         uploadError={uploads.error}
         limits={viewer.limits}
