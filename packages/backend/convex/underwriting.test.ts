@@ -483,6 +483,23 @@ test("housing and debts make the total ratio, also where the rate may soon rise,
   expect(ratios).toEqual([expect.closeTo(0, 1), undefined]);
 });
 
+test("each agency counts student loans in deferment by its own rule", async () => {
+  const loan = await openLoan();
+  await loan.backend.run(async (ctx) => {
+    const { loanId, orgId } = (await ctx.db.get(loan.people[0]!))!;
+    const owner = { orgId, loanId, borrowerIds: loan.people, entityIds: [] };
+    const debt = { holderName: "Fernhill Student Loans", type: "DeferredStudentLoan" as const, balance: 60_000 };
+    await ctx.db.insert("loanLiabilities", { ...owner, ...debt, monthlyPayment: 0, remainingTermMonths: 120 });
+  });
+  const counted = [];
+  for (const provider of ["fannie-mae", "freddie-mac"] as const) {
+    await loan.run({ provider, hasPermission: counted.length === 0 });
+    await loan.settle();
+    counted.push((await loan.findings())[0]!.qualification!.totalLiabilitiesMonthlyPayment);
+  }
+  expect(counted[0]! - counted[1]!).toBe(300);
+});
+
 test("findings count all money that is there, and ask each borrower for the papers of their own income", async () => {
   const loan = await openLoan(["900-45-6123", "900-45-6200"]);
   await loan.backend.run(async (ctx) => {

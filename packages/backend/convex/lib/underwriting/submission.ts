@@ -32,9 +32,12 @@ export async function submissionOf(
   ctx: QueryCtx,
   finding: Pick<Doc<"ausFindings">, "orgId" | "loanId" | "scenarioId" | "provider">,
 ) {
-  const [loan, scenario] = await Promise.all([ctx.db.get(finding.loanId), ctx.db.get(finding.scenarioId)]);
+  const [loan, stored] = await Promise.all([ctx.db.get(finding.loanId), ctx.db.get(finding.scenarioId)]);
   const connection = await underwritingConnection(ctx, finding.orgId, finding.provider);
-  if (!loan || !scenario || !connection) return null;
+  if (!loan || !stored || !connection) return null;
+  const agency = finding.provider === "freddie-mac" ? "lpa" : "du";
+  // Each of them counts student loans in deferment by its own rule.
+  const scenario = { ...stored, qualification: { ...stored.qualification, activeGse: agency } as const };
   const [home, source, costs, earlier, file, assets] = await Promise.all([
     loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
     scenarioSource(ctx, loan, scenario),
@@ -54,7 +57,6 @@ export async function submissionOf(
   const assetCents = counted.reduce((cents, { amount = 0 }) => cents + dollarsToCents(amount), 0);
   const { cashToCloseAmountCents } = costs.working.summary;
   const requiredCents = cashToCloseAmountCents === null ? undefined : Math.max(0, cashToCloseAmountCents);
-  const agency = finding.provider === "freddie-mac" ? "lpa" : "du";
   const ratio = (percent: number | undefined) => (percent === undefined ? undefined : debtRatio(percent, agency));
   const { dtiPercent, occupancy } = facts;
   // What the home that they live in takes of the income. A loan on another one doesn't tell.
