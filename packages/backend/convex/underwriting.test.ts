@@ -120,7 +120,7 @@ async function openLoan(taxNumbers = ["900-45-6123"], { scenarioName = "30 Years
     reports: () => nora.query(api.loanCreditRequests.list, route),
     creditOptions: () => nora.query(api.loanCreditRequests.options, route),
     recoverCredit: () => nora.mutation(api.loanCreditRequests.recover, route),
-    run: (given: { provider?: "fannie-mae"; hasPermission?: boolean; acknowledges?: boolean } = {}) =>
+    run: (given: { provider?: "fannie-mae" | "freddie-mac"; hasPermission?: boolean; acknowledges?: boolean } = {}) =>
       nora.mutation(api.loanFindings.run, {
         ...route,
         scenarioId,
