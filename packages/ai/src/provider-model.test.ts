@@ -143,6 +143,11 @@ test.each<[string, string[], ModelPiece[]]>([
       { type: "call", call: { id: "y", name: "sleep", input: {} } },
     ],
   ],
+  [
+    "a call with a prefix, its arguments written as a text",
+    [part(0, JSON.stringify('{"query":"Ada"}'), { id: "x", name: "functions.search_loans" }), event({}, "tool_calls")],
+    [{ type: "call", call: { id: "x", name: "search_loans", input: { query: "Ada" } } }],
+  ],
   ["a refusal", [event({ refusal: "I can't." }, "stop")], [said("I can't."), { type: "cut", by: "refusal" }]],
   [
     "thoughts in the text",

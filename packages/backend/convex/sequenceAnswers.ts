@@ -1,6 +1,7 @@
 import { type BusinessHours, hoursOf } from "@velto/definitions/business-hours";
 import { LONGEST } from "@velto/definitions/limits";
 import { spokenName } from "@velto/loan/people/spoken-name";
+import { addressLine } from "@velto/sequences/endings";
 import { HeldBack } from "@velto/sequences/unread-text";
 import { writeAnswer } from "@velto/sequences/write-answer";
 import { ConvexError, type ObjectType, v } from "convex/values";
@@ -32,6 +33,7 @@ interface Talk {
   said: string[];
   answer: string;
   hours: BusinessHours;
+  address: string | undefined;
 }
 
 /**
@@ -51,6 +53,7 @@ export const read = internalQuery({
     if (!loan || !run.toAnswer) return null;
     const officer = await whoSeesTo(ctx, { orgId: loan.orgId, holderId: run.toAnswer.toId, loan });
     if (!officer) return null;
+    const company = (await ctx.db.get(run.orgId))!;
     return {
       rules: await agentOptionsOf(ctx, run.orgId),
       facts: {
@@ -60,7 +63,8 @@ export const read = internalQuery({
       said: (await saidBy(ctx, run)).map(({ text }) => text),
       answer: run.toAnswer.text,
       // As the company's page shows them.
-      hours: hoursOf((await ctx.db.get(run.orgId))!),
+      hours: hoursOf(company),
+      address: addressLine(company),
     };
   },
 });

@@ -19,12 +19,18 @@ interface Sender {
   address?: { streetAddress: string; city: string; state: string; zip: string } | undefined;
 }
 
-/** What each letter of a sequence ends with, as text and for mail programs. Without an address none may leave. */
-export function letterEnding({ name, address }: Sender): { text: string; html: string } {
-  if (!address || Object.values(address).some((part) => !part.trim()))
-    throw new RuleError("Emails of sequences need your company's address. Enter it in Settings, Company.");
+/** In one line; undefined while a part of it is missing. */
+export function addressLine({ address }: Pick<Sender, "address">): string | undefined {
+  if (!address || Object.values(address).some((part) => !part.trim())) return undefined;
   const { streetAddress, city, state, zip } = address;
-  const lines = [name, `${streetAddress}, ${city}, ${state.toUpperCase()} ${zip}`, LETTER_OFFER];
+  return `${streetAddress}, ${city}, ${state.toUpperCase()} ${zip}`;
+}
+
+/** What each letter of a sequence ends with, as text and for mail programs. Without an address none may leave. */
+export function letterEnding(sender: Sender): { text: string; html: string } {
+  const address = addressLine(sender);
+  if (!address) throw new RuleError("Emails of sequences need your company's address. Enter it in Settings, Company.");
+  const lines = [sender.name, address, LETTER_OFFER];
   return { text: `\n\n${lines.join("\n")}`, html: `<p>${lines.map(escapeMarkup).join("<br>")}</p>` };
 }
 

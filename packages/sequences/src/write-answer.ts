@@ -11,6 +11,7 @@ const INSTRUCTIONS = [
   "You answer a borrower in the name of their loan officer, once, until the officer has time.",
   "Answer from the facts alone. Where they don't answer the question, say that you will find out and get back to them.",
   "Name no rate, amount, date, figure or link, promise no approval and no price, ask for no money and no personal data, and say neither yes nor no.",
+  "Asked where the office is, give organization.address word for word.",
   "Asked when somebody can be reached, give organization.businessHours word for word. Offer no call outside of them, and none at once while organization.isOpen is false.",
   "Write in the language of the borrower's message. Asked whether a person writes, say that an assistant does.",
   "Call them by borrower.firstName, and by no name where it is missing.",
@@ -28,12 +29,14 @@ interface Talk {
   answer: string;
   /** When the company can be reached. */
   hours: BusinessHours;
+  /** Where its office is. */
+  address?: string | undefined;
 }
 
 /** What the agent writes back to a borrower who answered a sequence. Fails when it has nothing to say, or says too much. */
 export async function writeAnswer(
   model: LanguageModel,
-  { facts, said, answer, hours }: Talk,
+  { facts, said, answer, hours, address }: Talk,
   now: number,
 ): Promise<WrittenAnswer> {
   const open = formatBusinessHours(hours);
@@ -42,6 +45,7 @@ export async function writeAnswer(
     prompt: "Answer the borrower's message",
     facts: {
       ...facts,
+      "organization.address": address,
       "organization.businessHours": open,
       "organization.isOpen": isOpenAt(hours, now),
       "officer.messages": said,
@@ -51,6 +55,10 @@ export async function writeAnswer(
     patience: PATIENCE,
   });
   const { text, isSettled } = form.parse(written);
-  const purpose = { ownTexts: [...said, open], asked: answer, firstName: facts["borrower.firstName"] };
+  const purpose = {
+    ownTexts: [...said, open, ...(address ? [address] : [])],
+    asked: answer,
+    firstName: facts["borrower.firstName"],
+  };
   return { text: await checkUnread(model, text, purpose), isSettled };
 }

@@ -1,4 +1,4 @@
-type Parts = Pick<Intl.DateTimeFormatOptions, "dateStyle" | "timeStyle" | "weekday">;
+type Parts = Pick<Intl.DateTimeFormatOptions, "dateStyle" | "weekday" | "hour" | "minute" | "timeZoneName">;
 
 /** Making one takes a hundred times as long as using it, and lists ask for thousands of days. */
 const formats = new Map<string, Intl.DateTimeFormat>();
@@ -19,6 +19,16 @@ export function localTime(at: Date, timeZone = "UTC", parts: Parts = { dateStyle
   }
 }
 
+const CLOCK = { hour: "2-digit", minute: "2-digit", timeZoneName: "short" } as const;
+
+/** A moment as the member's clock shows it, and as the borrower's does where that is another. */
+export function momentAt(at: number | Date, timeZone: string | undefined, theirs: readonly string[] = []): string {
+  const [own, ...others] = new Set(
+    [timeZone, ...theirs].map((zone) => `${localTime(new Date(at), zone)}, ${localTime(new Date(at), zone, CLOCK)}`),
+  );
+  return others.length > 0 ? `${own} (where the borrower is: ${others.join(" or ")})` : own!;
+}
+
 /** By the calendar: last night is a day ago. */
 export function daysSince(at: number, timeZone: string | undefined): number {
   const [day, today] = [at, Date.now()].map((each) => Date.parse(localTime(new Date(each), timeZone)));
@@ -27,7 +37,7 @@ export function daysSince(at: number, timeZone: string | undefined): number {
 
 /** With the time that has passed: few models reckon with dates. */
 export function daysAgo(at: number, timeZone: string | undefined): string {
-  const days = daysSince(at, timeZone);
-  const told = days === 0 ? "today" : days === 1 ? "yesterday" : `${days} days ago`;
-  return `${localTime(new Date(at), timeZone)} (${told})`;
+  return `${localTime(new Date(at), timeZone)} (${agoIn(daysSince(at, timeZone))})`;
 }
+
+export const agoIn = (days: number): string => (days === 0 ? "today" : days === 1 ? "yesterday" : `${days} days ago`);

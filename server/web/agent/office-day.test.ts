@@ -86,6 +86,12 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
     { closingFrom: day(-31), closingTo: day(0) },
   ],
   [
+    "How many loans did we complete last month?",
+    "list_loans",
+    /^\{"total":7,(?!.*"loans")/,
+    { closingFrom: day(-31), closingTo: day(0), status: "completed", countsOnly: true },
+  ],
+  [
     "Who hasn't been contacted for a week?",
     "list_loans",
     /"lastContact":"never".*8 days ago/,
@@ -94,7 +100,7 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
   [
     "How many loans do I have?",
     "list_loans",
-    /"total":17,.*"byLoanOfficer":\["Nora Castellan: 17"\]/,
+    /"total":17,.*"byLoanOfficer":\["Nora Castellan: 17, \$5,663,500"\]/,
     { loanOfficer: "me" },
   ],
   [
@@ -119,10 +125,11 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
   [
     "How much does Priya have in her pipeline?",
     "list_loans",
-    /"totalLoanAmount":"\$[\d,]+".*"Priya Vellanki: 11"/,
+    /"totalLoanAmount":"\$[\d,]+".*"Priya Vellanki: 11, \$/,
     { loanOfficer: "Priya" },
   ],
   ["What is Camila's phone number?", "search_loans", /\(503\) 555-0152/, { query: "Camila" }],
+  ["How do I reach Astrid?", "search_loans", /"refuses":"automatic messages and texts: “STOP”"/, { query: "Astrid" }],
   ["What is the e-mail address of Tariq?", "search_loans", /tariq.benhaddou@example.com/, { query: "Tariq" }],
   ["Whose number is 503 555 0152?", "search_loans", /Camila Ortuzar/, { query: "503 555 0152" }],
   ["Find Achterberg", "search_loans", /LAK-003/, { query: "Achterberg" }],
@@ -164,7 +171,7 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
   [
     "How many loans does my team have?",
     "list_loans",
-    /"total":20,.*"byTeam":\["Riverbend: 20"\]/,
+    /"total":20,.*"byTeam":\["Riverbend: 20, \$[\d,]+"\]/,
     { team: "riverbend" },
   ],
   [
@@ -174,8 +181,12 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
     { purpose: "purchase", propertyState: "Texas" },
   ],
   ["What did DU say about LAK-030?", "list_findings", /Approve\/Eligible/],
-  ["What are my open tasks?", "get_my_day", /Answer Marcus Bellweather: .*Should I have my pay stubs ready/],
-  ["When is my next appointment?", "get_my_day", /"appointments":\[\{"at":"\w+day, .*Tomas Villacorta/],
+  [
+    "What are my open tasks?",
+    "get_my_day",
+    /"loanKey":"LAK-001","task":"Answer Marcus Bellweather: .*Should I have my pay stubs ready.*"since":"[^"]* ago\)?"/,
+  ],
+  ["When is my next appointment?", "get_my_day", /"appointments":\[\{"at":"\w+day, [^"]* UTC.*Tomas Villacorta/],
   ["Did anybody write to me? Any unread messages?", "get_my_day", /unreadMessages.*the seller accepted our offer/],
   ["When did LAK-022 apply?", "get_loan", /"applied":"\d{4}-/],
   ["Who is the loan officer of LAK-002?", "get_loan", /"loanOfficer":"Caleb Ostrander"/],

@@ -206,6 +206,7 @@ export function demoTimes(loan: DemoLoan, line: number, now: number) {
     receivedAt,
     lastContactedAt,
     closedAt: closedDays === undefined ? undefined : officeTime(now, closedDays, line),
+    stageSince: loan.stage === "lead" ? receivedAt : officeTime(now, closedDays ?? 1 + (line % 12), line),
     updatedAt: lastContactedAt ?? receivedAt,
   };
 }

@@ -80,6 +80,8 @@ const loanFields = {
   updatedAt: v.number(),
   contactSortAt: v.number(),
   closedAt: v.optional(v.number()),
+  /** When it entered its stage here. */
+  stageSince: v.optional(v.number()),
   /** Since when the loan keeps the fees that it has. */
   feesKeptAt: v.optional(v.number()),
   lastContactedAt: v.optional(v.number()),

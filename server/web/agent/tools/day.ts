@@ -1,6 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { localTime } from "../local-time";
+import { agoIn, daysSince, localTime, momentAt } from "../local-time";
 import { taskTold } from "./open-work";
+import { readRefusals } from "./refusals";
 import { tool } from "./tool";
 
 const MOST = 15;
@@ -9,7 +10,7 @@ const first = { cursor: null, numItems: MOST };
 const getMyDay = tool({
   name: "get_my_day",
   description:
-    "Reads the member's own day: open tasks (who waits for an answer or a call back), the next appointments and meetings, and unread messages (who wrote, by text or e-mail). Nothing of colleagues.",
+    "Reads the member's own day: open tasks (who waits for an answer or a call back, and since when), the next appointments and meetings, and unread messages (who wrote, by text or e-mail). Nothing of colleagues.",
   input: {},
   async begin(_, { backend, timeZone }) {
     const [tasks, meetings, unread] = await Promise.all([
@@ -17,16 +18,38 @@ const getMyDay = tool({
       backend.query(api.calendarEvents.listMine, { nowDate: Date.now(), tab: "upcoming", paginationOpts: first }),
       backend.query(api.inbox.list, { unreadOnly: true, paginationOpts: first }),
     ]);
-    const time = (at: Date) => localTime(at, timeZone, { dateStyle: "full", timeStyle: "short" });
+    const loanIds = [...tasks.page, ...meetings.page].flatMap(({ loanId }) => loanId ?? []);
+    const [loans, refusals] = await Promise.all([
+      backend.query(api.pipeline.some, { loanIds: [...new Set(loanIds)] }),
+      readRefusals(
+        backend,
+        tasks.page.map(({ way }) => ({ mobilePhone: way })),
+      ),
+    ]);
+    const appointmentAt = (start: string | number, theirZones: readonly string[] | undefined) =>
+      `${localTime(new Date(start), timeZone, { weekday: "long" })}, ${momentAt(new Date(start), timeZone, theirZones)}`;
+    const loanOf = ({ loanId }: { loanId?: string | undefined }) => loans.find(({ _id }) => _id === loanId);
     return {
       result: {
-        now: time(new Date()),
-        openTasks: tasks.page.map((task) => taskTold({ ...task, assigneeName: undefined })),
+        now: momentAt(Date.now(), timeZone),
+        openTasks: tasks.page.map((task, place) => {
+          const since = task.lastInboundAt ?? task.updatedAt;
+          return {
+            loanKey: loanOf(task)?.loanKey,
+            task: taskTold({ ...task, assigneeName: undefined }),
+            since: `${momentAt(since, timeZone)}, ${agoIn(daysSince(since, timeZone))}`,
+            refuses: refusals[place],
+          };
+        }),
         hasMoreTasks: !tasks.isDone,
         appointments: meetings.page
           .filter(({ event }) => !event.is_cancelled)
-          .map(({ event: { title, start, location }, contacts }) => ({
-            at: "date" in start ? `${start.date}, all day` : time(new Date(start.date_time)),
+          .map(({ event: { title, start, location }, contacts, loanId }) => ({
+            at:
+              "date" in start
+                ? `${start.date}, all day`
+                : appointmentAt(start.date_time, loanOf({ loanId })?.timeZones),
+            loanKey: loanOf({ loanId })?.loanKey,
             title: title || "(no title)",
             with: contacts.map(({ fullName }) => fullName).join(", "),
             place: location,

@@ -15,6 +15,7 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import * as z from "zod/mini";
 import { daysAgo, daysSince, localTime } from "../local-time";
 import { dollars } from "./loans";
+import { readRefusals } from "./refusals";
 import { date, tool, type ToolContext, ToolError } from "./tool";
 
 type Loan = FunctionReturnType<typeof api.pipeline.list>["page"][number];
@@ -48,10 +49,20 @@ const isClosed = ({ stage, closedAt }: Loan) => stage === "postClosing" && close
 const closingDay = (loan: Loan, timeZone: string | undefined) =>
   isClosed(loan) ? localTime(new Date(loan.closedAt!), timeZone) : loan.anticipatedClosingDate;
 
+async function rowsOf(backend: ConvexHttpClient, loanIds: string[], timeZone: string | undefined) {
+  const loans = await backend.query(api.pipeline.some, { loanIds });
+  const refusals = await readRefusals(
+    backend,
+    loans.map(({ phone, email }) => ({ mobilePhone: phone, email })),
+  );
+  return loans.map((loan, place) => ({ ...rowOf(loan, timeZone), refuses: refusals[place] }));
+}
+
 const rowOf = (loan: Reachable, timeZone: string | undefined) => ({
   loanKey: loan.loanKey,
   borrower: loan.borrower,
   stage: LOAN_STAGE_LABELS[loan.stage],
+  inStageSince: loan.stageSince === undefined ? undefined : daysAgo(loan.stageSince, timeZone),
   ...(loan.pipelineStatus !== loan.stage && { submission: LOAN_PIPELINE_LABELS[loan.pipelineStatus] }),
   ...(loan.state !== "active" && { status: LOAN_STATE_LABELS[loan.state] }),
   loanOfficer: loan.loanOfficer ?? "nobody",
@@ -79,8 +90,8 @@ const searchLoans = tool({
       searchQuery: query,
       paginationOpts: { cursor: null, numItems: FOUND },
     });
-    const loans = await backend.query(api.pipeline.some, { loanIds: page.map(({ _id }) => _id) });
-    return { result: { hasMore: !isDone, loans: loans.map((loan) => rowOf(loan, timeZone)) } };
+    const loanIds = page.map(({ _id }) => _id);
+    return { result: { hasMore: !isDone, loans: await rowsOf(backend, loanIds, timeZone) } };
   },
 });
 
@@ -122,7 +133,9 @@ const WANTED = {
     z
       .enum(LOAN_STATES)
       .check(
-        z.describe("Without it only active loans; with closing dates also completed ones, with received dates all."),
+        z.describe(
+          'Without it only active loans; with closing dates also completed ones, with received dates all. To count what closed in a period, give closing dates and "completed".',
+        ),
       ),
   ),
   loanOfficer: name("A loan officer's name, or \"me\" for the member's own loans. Without it everybody's."),
@@ -136,6 +149,9 @@ const WANTED = {
   closingTo: date("Last day of that period, as in 2026-03-31."),
   daysWithoutContact: z.optional(
     z.number().check(z.minimum(0), z.describe("Only those not contacted for so many days, or never.")),
+  ),
+  countsOnly: z.optional(
+    z.boolean().check(z.describe("True where only numbers and amounts are asked for: lists no loans.")),
   ),
   sort: z.optional(z.enum(SORTS)),
   page: z.optional(z.number().check(z.minimum(1), z.describe(`${LISTED} loans a page.`))),
@@ -156,16 +172,21 @@ const before = (day: string | undefined) => (day === undefined ? undefined : Dat
 
 const isWithin = (day: string | undefined, from = "", to = "9999") => day !== undefined && day >= from && day <= to;
 
+/** Closed loans stay active for a while. */
+const wantsClosed = ({ status, closingFrom, closingTo }: Wanted) =>
+  status === "completed" && (closingFrom ?? closingTo) !== undefined;
+
 function readWanted(backend: ConvexHttpClient, wanted: Wanted, isMine: boolean) {
   const { status, closingFrom, closingTo, receivedFrom, receivedTo } = wanted;
   const byClosing = closingFrom ?? closingTo;
-  const states: readonly LoanState[] = status
-    ? [status]
-    : byClosing
-      ? ["active", "paused", "completed"]
-      : (receivedFrom ?? receivedTo)
-        ? LOAN_STATES
-        : ["active"];
+  const states: readonly LoanState[] =
+    status && !wantsClosed(wanted)
+      ? [status]
+      : byClosing
+        ? ["active", "paused", "completed"]
+        : (receivedFrom ?? receivedTo)
+          ? LOAN_STATES
+          : ["active"];
   const changedSince = before(receivedFrom);
   const closedSince = before(closingFrom);
   return Promise.all(
@@ -199,7 +220,7 @@ const isIn = ({ propertyState: code = "" }: Loan, wanted: string) =>
 
 async function listed(wanted: Wanted, { backend, timeZone }: ToolContext) {
   const { stage, purpose, propertyState, receivedFrom, receivedTo, closingFrom, closingTo } = wanted;
-  const { daysWithoutContact, page = 1 } = wanted;
+  const { daysWithoutContact, page = 1, countsOnly = false } = wanted;
   const isMine = wanted.loanOfficer?.trim().toLowerCase() === "me";
   const parts = await readWanted(backend, wanted, isMine);
   const all = parts.flatMap(({ loans }) => loans);
@@ -214,6 +235,7 @@ async function listed(wanted: Wanted, { backend, timeZone }: ToolContext) {
   const open = named.filter(
     (loan) =>
       (!stage || loan.stage === stage) &&
+      (!wantsClosed(wanted) || isClosed(loan)) &&
       (!purpose || loan.purpose === purpose) &&
       (!propertyState || isIn(loan, propertyState)) &&
       (!byReceipt || isWithin(localTime(new Date(loan.receivedAt), timeZone), receivedFrom, receivedTo)) &&
@@ -228,23 +250,27 @@ async function listed(wanted: Wanted, { backend, timeZone }: ToolContext) {
         ? "latestContact"
         : "longestWithoutContact";
   const shown = sorted(found, wanted.sort ?? sort, timeZone).slice((page - 1) * LISTED, page * LISTED);
-  const rows = await backend.query(api.pipeline.some, { loanIds: shown.map(({ _id }) => _id) });
   const dateless = byClosing
     ? open.filter((loan) => loan.stage === "closing" && loan.state !== "completed" && !closingDay(loan, timeZone))
     : [];
-  const amounts = found.reduce((sum, { loanAmountCents = 0 }) => sum + loanAmountCents, 0);
   return {
     total: found.length,
     ...(parts.some(({ isWhole }) => !isWhole) && {
       caution: "There are more loans than could be counted: the totals are at least these.",
     }),
-    totalLoanAmount: dollars(amounts),
+    totalLoanAmount: amountOf(found),
     byStage: countBy(found, (loan) => LOAN_STAGE_LABELS[loan.stage]),
     byLoanOfficer: countBy(found, (loan) => loan.loanOfficer ?? "nobody"),
     byTeam: countBy(found, (loan) => loan.team ?? "none"),
     byLeadSource: countBy(found, (loan) => loan.leadSource ?? "unknown"),
-    ...(found.length > LISTED && { page, pages: Math.ceil(found.length / LISTED) }),
-    loans: rows.map((loan) => rowOf(loan, timeZone)),
+    ...(!countsOnly && {
+      ...(found.length > LISTED && { page, pages: Math.ceil(found.length / LISTED) }),
+      loans: await rowsOf(
+        backend,
+        shown.map(({ _id }) => _id),
+        timeZone,
+      ),
+    }),
     ...(dateless.length > 0 && {
       inClosingWithoutDate: `These are in the stage Closing too, but nobody has set their closing date: ${dateless
         .slice(0, LISTED)
@@ -254,11 +280,13 @@ async function listed(wanted: Wanted, { backend, timeZone }: ToolContext) {
   };
 }
 
-/** As in "Closing: 3". */
-function countBy(loans: Loan[], nameOf: (loan: Loan) => string): string[] {
-  const counts = new Map<string, number>();
-  for (const loan of loans) counts.set(nameOf(loan), (counts.get(nameOf(loan)) ?? 0) + 1);
-  return [...counts].map(([name, count]) => `${name}: ${count}`);
-}
+const amountOf = (loans: Loan[]) => dollars(loans.reduce((sum, { loanAmountCents = 0 }) => sum + loanAmountCents, 0));
+
+/** As in "Closing: 3, $900,000". */
+const countBy = (loans: Loan[], nameOf: (loan: Loan) => string): string[] =>
+  [...new Set(loans.map(nameOf))].map((name) => {
+    const group = loans.filter((loan) => nameOf(loan) === name);
+    return `${name}: ${group.length}, ${amountOf(group)}`;
+  });
 
 export const pipelineTools = [searchLoans, listLoans];

@@ -81,6 +81,7 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
         assignedLoanOfficerId: input.officerId,
         receivedAt: now,
         updatedAt: now,
+        stageSince: (standing.stage ?? "lead") === "lead" ? (standing.receivedAt ?? now) : undefined,
         ...standing,
       }),
     );

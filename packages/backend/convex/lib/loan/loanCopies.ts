@@ -93,7 +93,7 @@ export function renewedLoan(loan: Loan, before: Loan | null): Loan {
   const now = Date.now();
   const renewed = {
     ...loan,
-    ...(before && before.stage !== loan.stage && datesOfStage(loan, before, now)),
+    ...(before && before.stage !== loan.stage && { ...datesOfStage(loan, before, now), stageSince: now }),
     updatedAt: before?.updatedAt === loan.updatedAt ? now : loan.updatedAt,
     feesKeptAt: keepsFees(loan)
       ? (before?.feesKeptAt ?? (before && keepsFees(before) ? before.updatedAt : now))

@@ -1,0 +1,13 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import type { ConvexHttpClient } from "convex/browser";
+
+interface Reached {
+  mobilePhone?: string | undefined;
+  email?: string | undefined;
+}
+
+/** What each of these people wants no more of, with their words. */
+export async function readRefusals(backend: ConvexHttpClient, people: readonly Reached[]) {
+  const ways = people.map(({ mobilePhone, email }) => mobilePhone || email || "");
+  return (await backend.query(api.pipeline.refusals, { ways })).map((refuses) => refuses ?? undefined);
+}
