@@ -60,6 +60,9 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     })),
     disclosedIndexRatePercent: xmlNumber(terms.DisclosedIndexRatePercent),
     discountPointsTotalAmount: xmlNumber(product.DiscountPointsTotalAmount),
+    escrowedItems: factsOf(xmlItems(xmlPath(loan, "ESCROW").ESCROW_ITEMS, "ESCROW_ITEM"), (item) =>
+      xmlString(asXmlRecord(item.ESCROW_ITEM_DETAIL).EscrowItemType),
+    ),
     governmentLoan: whenPresent(loan.GOVERNMENT_LOAN, readGovernmentLoan),
     hmdaHoepaLoanStatus: xmlBoolean(hmda.HMDA_HOEPALoanStatusIndicator),
     hmdaRateSpreadPercent: xmlNumber(hmda.HMDARateSpreadPercent),

@@ -375,6 +375,11 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
         },
       },
     },
+    ESCROW: {
+      ESCROW_ITEMS: {
+        ESCROW_ITEM: (terms.escrowedItems ?? []).map((type) => ({ ESCROW_ITEM_DETAIL: { EscrowItemType: type } })),
+      },
+    },
     GOVERNMENT_LOAN: { GovernmentRefinanceType: terms.governmentLoan?.refinanceType },
     HOUSING_EXPENSES: {
       HOUSING_EXPENSE: (terms.housingExpenses ?? []).map((cost) => ({

@@ -478,6 +478,8 @@ function termsOf(
     renovationLoan: scenario.works === "renovation" || undefined,
     hasPrepaymentPenalty: scenario.prepayment?.kind === "stepDown" ? true : undefined,
     hasEscrow: scenario.escrowElection && scenario.escrowElection !== "none",
+    // Where the account holds all, the flag says so.
+    escrowedItems: scenario.escrowElection === "taxesOnly" ? ["PropertyTax"] : [],
     discountPointsTotalAmount: centsToDollars(points || undefined),
     housingExpenses: housingExpenses(source),
     statedMonthlyIncomeAmount: centsToDollars(source.monthlyIncomeAmountCents),

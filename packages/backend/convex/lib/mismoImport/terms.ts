@@ -58,6 +58,13 @@ function importedBuydown({ buydown, temporaryBuydown = buydown !== undefined }: 
   };
 }
 
+/** Files name what an escrow account is for where it isn't for all. */
+function escrowElectionOf({ hasEscrow, escrowedItems }: Terms): NewScenario["escrowElection"] {
+  if (hasEscrow === false) return "none";
+  const holdsInsurance = escrowedItems.some((type) => /Insurance/.test(type));
+  return escrowedItems.length > 0 && !holdsInsurance ? "taxesOnly" : undefined;
+}
+
 /** As loan files call it. */
 export const VA_RATE_REDUCTION = "InterestRateReductionRefinanceLoan";
 
@@ -104,7 +111,7 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
     // A balloon loan falls due long before its payments would have paid it off.
     amortizationTermMonths: count(loanSetup.amortizationTermInMonths, 600) || termMonths,
     pricing: importedPrice(file, credits),
-    escrowElection: loanSetup.hasEscrow === false ? ("none" as const) : undefined,
+    escrowElection: escrowElectionOf(loanSetup),
     lienPriorityType: known(LIEN_PRIORITY_TYPES, loanSetup.lienPriorityType),
     proposedPropertyUsageType: occupancy && { value: OCCUPANCIES[occupancy] },
     // Left out where it is the note rate, which it then follows.
