@@ -1,6 +1,7 @@
 import { getPurpose, type LoanPurposeKey } from "@velto/loan/views/filters";
 import { avatarVariants } from "@velto/ui/components/avatar";
 import { Badge } from "@velto/ui/components/badge";
+import { cn } from "@velto/ui/lib/cn";
 import type { LeadSource, LoanRow } from "./row-data";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
@@ -46,15 +47,17 @@ export function LoanPurposeBadge({ purpose, isNarrow = false }: { purpose: LoanR
 export function LeadSourceBadge({
   leadProvider,
   isNarrow = false,
+  className,
 }: {
   leadProvider: LeadSource | undefined;
   isNarrow?: boolean;
+  className?: string;
 }) {
-  if (!leadProvider) return <span className="text-muted-foreground">—</span>;
+  if (!leadProvider) return <span className={cn("text-muted-foreground", className)}>—</span>;
   const { name, color } = leadProvider;
   const [initial = "?"] = name.trim();
   return (
-    <Badge color={color} title={name} className="inline-block max-w-full justify-self-start truncate">
+    <Badge color={color} title={name} className={cn("inline-block max-w-full justify-self-start truncate", className)}>
       <BadgeWords full={name} short={initial.toUpperCase()} isNarrow={isNarrow} />
     </Badge>
   );

@@ -8,6 +8,7 @@ import { type CSSProperties, type ReactNode, use } from "react";
 import { LoanStageIcon } from "@/app/pipeline/entry/lifecycle-icons";
 import { formatRowDate, nextAppointmentFormatter } from "./dates";
 import type { LoanRow } from "./row-data";
+import { WITH_CREATED, WITH_SOURCE } from "./loan-list-look";
 import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";
 import { LoanSelectionContext, useIsSelected } from "./loan-selection";
 
@@ -54,7 +55,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "identifier",
-    width: "minmax(0, 5rem)",
+    width: "clamp(3.5rem, 6.5cqw, 5rem)",
     header: "Loan",
     cell: ({ identifier, loanNumber }) => (
       <span title={identifier ?? loanNumber} className={`truncate font-mono text-xs ${QUIET}`}>
@@ -79,7 +80,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "borrower",
-    width: "minmax(15rem, 1fr)",
+    width: "minmax(12rem, 1fr)",
     header: "Name",
     cell: ({ borrowerName, shortSummary, nextAppointmentAt }) => (
       // Without an appointment the name and summary have its room.
@@ -93,7 +94,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "nextAppointmentDisplay",
-    width: "minmax(0, 10rem)",
+    width: "7.5rem",
     header: "Next Appointment",
     cell: ({ nextAppointmentAt }) =>
       nextAppointmentAt !== undefined && (
@@ -104,19 +105,19 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "leadProvider",
-    width: "minmax(0, 9rem)",
+    width: "clamp(7rem, 12cqw, 9rem)",
     header: "Lead Source",
-    cell: ({ leadSource }) => <LeadSourceBadge leadProvider={leadSource} />,
+    cell: ({ leadSource }) => <LeadSourceBadge leadProvider={leadSource} className={WITH_SOURCE} />,
   },
   {
     id: "purpose",
-    width: "minmax(0, 5.5rem)",
+    width: "5.5rem",
     header: "Purpose",
     cell: ({ purpose }) => <LoanPurposeBadge purpose={purpose} />,
   },
   {
     id: "lastContactedAt",
-    width: "minmax(0, 4rem)",
+    width: "4rem",
     header: "Last Contacted",
     cell: ({ lastContactedAt }) =>
       lastContactedAt === undefined ? (
@@ -129,10 +130,10 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
   {
     id: "creationTimeDisplay",
-    width: "minmax(0, 4rem)",
+    width: "4rem",
     header: "Created / Funded",
     cell: ({ closedAt, receivedAt }) => (
-      <span title={closedAt === undefined ? "Created" : "Funded"} className={TIME}>
+      <span title={closedAt === undefined ? "Created" : "Funded"} className={cn(TIME, WITH_CREATED)}>
         <Timestamp date={closedAt ?? receivedAt}>{formatRowDate}</Timestamp>
       </span>
     ),
@@ -146,19 +147,21 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
 ];
 
 /** The tracks on which the cells of all wide rows lie. A list names them once, for all its rows. */
-export const LOAN_TRACKS = { "--loan-tracks": loanDisplayColumns.map(({ width }) => width).join(" ") } as CSSProperties;
+export const LOAN_TRACKS = {
+  "--loan-tracks": tracksWithout(),
+  "--loan-tracks-without-created": tracksWithout("creationTimeDisplay"),
+  "--loan-tracks-without-source": tracksWithout("creationTimeDisplay", "leadProvider"),
+} as CSSProperties;
 
-/** Without room for both, the time goes to a line that isn't seen: "1/1…" may be the first or the eleventh. */
+function tracksWithout(...ids: string[]): string {
+  return loanDisplayColumns.flatMap(({ id, width }) => (ids.includes(id) ? [] : [width])).join(" ");
+}
+
 export function NextAppointment({ at }: { at: number }) {
-  const text = nextAppointmentFormatter.format(at);
-  const [date, time] = text.split(",");
   return (
     <>
       <CalendarOne16 aria-hidden="true" className="size-4 shrink-0" />
-      <span title={text} className="flex h-lh min-w-0 flex-wrap overflow-hidden whitespace-pre">
-        <span>{date}</span>
-        <span>,{time}</span>
-      </span>
+      <span className="whitespace-nowrap">{nextAppointmentFormatter.format(at)}</span>
     </>
   );
 }

@@ -79,7 +79,7 @@ export function LoanRows({ groups, groupBy, today, isNarrow, closed, onClosedCha
   return (
     // Listens for the keys of its rows.
     // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
-    <div style={{ ...LOAN_TRACKS, height: virtualizer.getTotalSize() }} {...keys}>
+    <div className="@container/loans" style={{ ...LOAN_TRACKS, height: virtualizer.getTotalSize() }} {...keys}>
       <div ref={start} />
       {stack(blocks, margin, ({ key, start, end, items }) => (
         // The block is as high as its whole group: that is how long the heading sticks.

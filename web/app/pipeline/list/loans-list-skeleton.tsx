@@ -3,7 +3,7 @@ import { cn } from "@velto/ui/lib/cn";
 import { StatusIcon } from "./status-icon";
 import { preloadable } from "@/lib/data/preloadable";
 import { LOAN_TRACKS } from "./loan-columns";
-import { LOAN_GRID, LOAN_GROUP_HEADER } from "./loan-list-look";
+import { LOAN_GRID, LOAN_GROUP_HEADER, WITH_CREATED, WITH_SOURCE } from "./loan-list-look";
 
 const BAR = "h-4 max-w-full animate-skeleton rounded-md bg-skeleton";
 
@@ -14,7 +14,7 @@ const NAMES = ["w-28", "w-36", "w-24", "w-40", "w-32"];
 export const LoansListSkeletonContent = preloadable(function LoansListSkeletonContent() {
   return (
     // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
-    <div role="status" aria-label="Loading loans" style={LOAN_TRACKS} className="@container overflow-hidden">
+    <div role="status" aria-label="Loading loans" style={LOAN_TRACKS} className="@container/loans overflow-hidden">
       <div aria-hidden="true" className={LOAN_GROUP_HEADER}>
         <ChevronTriangle16 className="size-4 text-muted-foreground" />
         <span className={cn(BAR, "w-4")} />
@@ -28,10 +28,10 @@ export const LoansListSkeletonContent = preloadable(function LoansListSkeletonCo
           <StatusIcon statusNumber="1" className="mx-auto size-4 animate-pulse opacity-40" />
           <span className={cn(BAR, "mx-1", NAMES[index % NAMES.length])} />
           <span className={cn(BAR, "w-24", index % 3 > 0 && "invisible")} />
-          <span className={cn(BAR, "w-16")} />
+          <span className={cn(BAR, "w-16", WITH_SOURCE)} />
           <span className={cn(BAR, "w-16")} />
           <span className={cn(BAR, "ms-auto w-10")} />
-          <span className={cn(BAR, "ms-auto w-10")} />
+          <span className={cn(BAR, "ms-auto w-10", WITH_CREATED)} />
           <span className={cn(BAR, "ms-auto size-5 rounded-full")} />
         </div>
       ))}
