@@ -34,7 +34,7 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
     <>
       <Breadcrumb className="min-w-0 tight-bar:flex-1">
         <BreadcrumbList className="flex-nowrap">
-          <BreadcrumbItem className="@max-sm/bar:hidden">
+          <BreadcrumbItem className="shrink-0 @max-sm/bar:hidden">
             <BreadcrumbLink render={<Link href="/my-loans" />}>Loans</BreadcrumbLink>
           </BreadcrumbItem>
           <BreadcrumbSeparator className="@max-sm/bar:hidden" />
@@ -110,13 +110,13 @@ function BorrowerName({ loanKey }: { loanKey: string }) {
   );
 }
 
-/** In a short bar the borrower's name comes first: the page has its own heading. */
+/** The borrower's name gives way to it. In a short bar the name comes first: the page has its own heading. */
 const pageCrumb = (name: string) =>
   preloadable(function PageCrumb() {
     return (
       <>
         <BreadcrumbSeparator className="@max-sm/bar:hidden" />
-        <BreadcrumbItem className="@max-sm/bar:hidden">
+        <BreadcrumbItem className="shrink-0 @max-sm/bar:hidden">
           <BreadcrumbPage>{name}</BreadcrumbPage>
         </BreadcrumbItem>
       </>

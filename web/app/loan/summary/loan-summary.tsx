@@ -8,8 +8,11 @@ const FIELDS = Object.keys(summaryItems) as SummaryField[];
 
 function SummaryRow({ children }: { children: (field: SummaryField) => ReactNode }) {
   return (
-    // Its figures wrap with the buttons beside them: whoever edits debts watches the DTI in any window.
-    <div role="group" aria-label="Loan summary" className="contents">
+    <div
+      role="group"
+      aria-label="Loan summary"
+      className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto scroll-px-6 scroll-fade-x [scrollbar-width:none]"
+    >
       {FIELDS.map((field) => (
         <div key={field} role="group" aria-label={summaryItems[field]} className="flex shrink-0 items-center">
           {children(field)}
