@@ -12,7 +12,7 @@ export const userMentionColorVariants: Readonly<Record<AppColor, string>> = {
   red: "[--mention-bg:--alpha(var(--color-red-500)/15%)] [--mention-hover:--alpha(var(--color-red-500)/25%)] [--mention-text:var(--color-red-700)] dark:[--mention-bg:--alpha(var(--color-red-500)/10%)] dark:[--mention-hover:--alpha(var(--color-red-500)/20%)] dark:[--mention-text:var(--color-red-400)]",
   gold: "[--mention-bg:--alpha(var(--color-amber-400)/20%)] [--mention-hover:--alpha(var(--color-amber-400)/30%)] [--mention-text:var(--color-amber-700)] dark:[--mention-bg:--alpha(var(--color-amber-400)/10%)] dark:[--mention-hover:--alpha(var(--color-amber-400)/15%)] dark:[--mention-text:var(--color-amber-400)]",
   orange:
-    "[--mention-bg:--alpha(var(--color-orange-500)/15%)] [--mention-hover:--alpha(var(--color-orange-500)/25%)] [--mention-text:var(--color-orange-700)] dark:[--mention-bg:--alpha(var(--color-orange-500)/10%)] dark:[--mention-hover:--alpha(var(--color-orange-500)/20%)] dark:[--mention-text:var(--color-orange-400)]",
+    "[--mention-bg:--alpha(var(--color-orange-500)/12%)] [--mention-hover:--alpha(var(--color-orange-500)/25%)] [--mention-text:var(--color-orange-700)] dark:[--mention-bg:--alpha(var(--color-orange-500)/10%)] dark:[--mention-hover:--alpha(var(--color-orange-500)/20%)] dark:[--mention-text:var(--color-orange-400)]",
   yellow:
     "[--mention-bg:--alpha(var(--color-yellow-400)/20%)] [--mention-hover:--alpha(var(--color-yellow-400)/30%)] [--mention-text:var(--color-yellow-700)] dark:[--mention-bg:--alpha(var(--color-yellow-400)/10%)] dark:[--mention-hover:--alpha(var(--color-yellow-400)/15%)] dark:[--mention-text:var(--color-yellow-300)]",
   purple:

@@ -1,6 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { CallIncoming16 } from "@velto/ui/components/icons/16px/call-incoming";
 import { Suspense } from "react";
-import { InspectorLayout } from "@/app/frame/inspector/inspector-layout";
+import { InspectorLayout, NothingSelected } from "@/app/frame/inspector/inspector-layout";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
@@ -29,6 +30,7 @@ export const CallsInspectorPage = preloadable(function CallsInspectorPage() {
 function CallsInspector() {
   const { selectedId } = useVoiceCallHistory();
   const info = useQuery(api.voiceCalls.getCallInfo, selectedId.trim() ? { id: selectedId } : "skip");
+  if (!selectedId) return <NothingSelected noun="call" icon={<CallIncoming16 />} />;
   if (!info) return <NothingYet />;
   const { voiceCall, loanKey, personKey, recordingUrl } = info;
   const { name, description } = callTexts(voiceCall, "Unknown Caller");

@@ -53,7 +53,7 @@ export function InboxRow({
         <ItemTitle className="w-full">
           <span className={cn("truncate", unread && "font-semibold")}>{title}</span>
           {unread && (
-            <span className="size-1.5 shrink-0 rounded-full bg-app-blue">
+            <span data-slot="status-dot" className="size-1.5 shrink-0 rounded-full bg-app-blue">
               <span className="sr-only">Unread</span>
             </span>
           )}

@@ -1,12 +1,14 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { JUNIOR_LIENS, monthsLeft, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { LIABILITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
+import { Credit16 } from "@velto/ui/components/icons/16px/credit";
 import { Label } from "@velto/ui/components/label";
 import { Separator } from "@velto/ui/components/separator";
 import { Switch, SwitchField, SwitchGroup } from "@velto/ui/components/switch";
 import { titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense, useId } from "react";
+import { NothingSelected } from "@/app/frame/inspector/inspector-layout";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
 import { StoredAmount, StoredDate, StoredText } from "@/components/inputs/stored-fields";
 import { preloadable } from "@/lib/data/preloadable";
@@ -57,7 +59,8 @@ function LiabilityInspector() {
     show: (store, { id }) => showLiabilityRemoval(store, id),
   });
   const debt = debts.find(({ _id }) => _id === pickedId);
-  if (pickedId && !debt) return <RemovedRecord noun="liability" />;
+  if (!pickedId) return <NothingSelected noun="liability" icon={<Credit16 />} />;
+  if (!debt) return <RemovedRecord noun="liability" />;
   return (
     <RecordInspector
       title={titleWords(debt?.holderName) || "Liability"}

@@ -109,7 +109,8 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
               id={cancelButtonId(run.runId)}
               variant="ghost"
               size="xs"
-              aria-label={`Cancel ${run.sequenceName} sequence run`}
+              // Who speaks to the computer says what stands there.
+              aria-label={`Cancel Run: ${run.sequenceName}`}
               onClick={() => setCanceling(run)}
             >
               <Stop16 className="size-3 fill-current" />

@@ -72,7 +72,6 @@ export function SequencesTable({ rows = [], loading = false }: { rows?: Sequence
       table={table}
       aria-label={loading ? "Loading sequences" : "Sequences"}
       aria-busy={loading}
-      emptyState="No Sequences"
       onRowClick={({ original }) => isStored(original) && router.push(sequencePath(original._id))}
       onRowHover={({ original }) => isStored(original) && router.prefetch(sequencePath(original._id))}
     />

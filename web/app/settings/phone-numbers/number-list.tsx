@@ -137,6 +137,7 @@ interface NumberRowProps {
 
 function NumberRow({ canManage, number, purchase, onRetry }: NumberRowProps) {
   const shown = formatNumber(number.number);
+  const action = number.assignment.type === "personal" ? "Reassign" : "Assign";
   const actions = canManage && (
     <>
       {purchase?.error && (
@@ -144,8 +145,8 @@ function NumberRow({ canManage, number, purchase, onRetry }: NumberRowProps) {
           Retry Setup
         </Button>
       )}
-      <Button variant="outline" size="sm" aria-label={`Manage ${shown}`} onClick={() => openAssignment(number)}>
-        {number.assignment.type === "personal" ? "Reassign" : "Assign"}
+      <Button variant="outline" size="sm" aria-label={`${action} ${shown}`} onClick={() => openAssignment(number)}>
+        {action}
       </Button>
     </>
   );
