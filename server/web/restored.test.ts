@@ -97,9 +97,14 @@ test("either service may come back from an older copy: who joined since gets in,
   expect(await members()).toMatchObject({ "bob@example.com": { isRemoved: true } });
 
   const { _id } = (await members())["cara@example.com"]!;
-  await web.close();
+  await Promise.all([web.close(), backend.close()]);
   bringBack(place("copy"), folder, new Date(), "web");
-  web = await startWeb();
+  const restarting = startWeb();
+  await expect.poll(() => health().catch(() => 0), { message: "while nobody can say who has left" }).toBe(503);
+  const bob = client("bob@example.com").catch((error: Error) => error.message);
+  backend = await startBackend();
+  web = await restarting;
+  expect(await bob).toContain("no longer belongs to an organization");
   expect(await members()).toMatchObject({
     "bob@example.com": { isRemoved: true },
     // Nobody can sign in as her, so no lead must go to her.
@@ -107,7 +112,6 @@ test("either service may come back from an older copy: who joined since gets in,
     "eve@example.com": { role: "loan_officer" },
   });
   expect((await stolen.send("/api/auth/get-session")).body, "signed out since the copy").toBeNull();
-  await expect(client("bob@example.com")).rejects.toThrow("no longer belongs to an organization");
   expect(await join(dansLink)).toBe(410);
   await join(await invite("cara@example.com"));
   expect((await members())["cara@example.com"]).toMatchObject({ _id, isRemoved: false });

@@ -12,7 +12,7 @@ import { apiEndpoints } from "./api";
 import { isOpenAuthPath } from "./auth-paths";
 import { ADDRESS_HEADER, createAuth, type Auth } from "./auth";
 import { type Backend, connectBackend } from "./backend";
-import { AccountsError, closeStore, openStore, outsideTransactions, type Store } from "./database";
+import { AccountsError, areOlder, closeStore, openStore, outsideTransactions, type Store } from "./database";
 import {
   createDemoAccounts,
   createDemoData,
@@ -122,7 +122,8 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   const isNew = !store.database.prepare("SELECT 1 FROM user LIMIT 1").get();
   if (isNew) await refuseLostAccounts(backend, options.dataFolder);
   const accounts = await firstAccounts(auth, store, options);
-  await mirror.settle();
+  if (areOlder(store.database)) await compareAccounts(mirror);
+  else await mirror.settle();
   // Makes the signing key. Two first sign-ins at once would make two, and the backend might know only one of them.
   await auth.api.getJwks();
   open();
@@ -163,6 +164,16 @@ async function refuseLostAccounts(backend: Backend, dataFolder: string): Promise
       `The accounts in ${join(dataFolder, "accounts.sqlite")} are missing, while the company's data is there. Bring ` +
         "a copy back (npm run restore -- FOLDER web), or move the whole data folder away to start afresh.",
     );
+}
+
+/** Accounts from a copy still let in whoever was dismissed or signed out since: only the backend knows who that is. */
+async function compareAccounts(mirror: Mirror): Promise<void> {
+  const compare = () =>
+    mirror.drain().then(
+      () => true,
+      () => wait(BACKEND_RETRY_MS, false),
+    );
+  while (!(await compare()));
 }
 
 /** All or nothing: half an organisation would look like a finished one at the next start. */
