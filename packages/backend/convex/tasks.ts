@@ -59,8 +59,9 @@ export const listForLoan = memberQuery({
       .filter((q) => q.eq(q.field("status"), "open"))
       .take(MOST_ON_LOAN);
     const records = await Promise.all(tasks.map((task) => taskRecord(ctx, task)));
-    return records.map(({ _id, source, assigneeName, contactName, lastMessagePreview, updatedAt }) => ({
+    return records.map(({ _id, source, assigneeName, contactName, lastMessagePreview, updatedAt, draft }) => ({
       _id,
+      draft,
       source,
       assigneeName,
       contactName,

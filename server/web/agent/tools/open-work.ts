@@ -57,11 +57,13 @@ type Task = Pick<
   "source" | "contactName" | "assigneeName"
 > & {
   lastMessagePreview: string;
+  draft?: object | undefined;
 };
 
 /** What the program asks its members to do. */
-export function taskTold({ source, contactName, assigneeName, lastMessagePreview: words }: Task): string {
-  const wish = source.kind === "voice_follow_up" ? `Call ${contactName} back` : `Answer ${contactName}`;
+export function taskTold({ source, contactName, assigneeName, lastMessagePreview: words, draft }: Task): string {
+  const answer = draft ? `Read the draft for ${contactName}, and send it or not` : `Answer ${contactName}`;
+  const wish = source.kind === "voice_follow_up" ? `Call ${contactName} back` : answer;
   return `${wish}${assigneeName ? ` (task of ${assigneeName})` : ""}${words ? `: "${words}"` : ""}`;
 }
 
