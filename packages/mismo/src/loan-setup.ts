@@ -60,8 +60,10 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     })),
     disclosedIndexRatePercent: xmlNumber(terms.DisclosedIndexRatePercent),
     discountPointsTotalAmount: xmlNumber(product.DiscountPointsTotalAmount),
-    escrowedItems: factsOf(xmlItems(xmlPath(loan, "ESCROW").ESCROW_ITEMS, "ESCROW_ITEM"), (item) =>
-      xmlString(asXmlRecord(item.ESCROW_ITEM_DETAIL).EscrowItemType),
+    escrowedItems: whenPresent(loan.ESCROW, (escrow) =>
+      factsOf(xmlItems(escrow.ESCROW_ITEMS, "ESCROW_ITEM"), (item) =>
+        xmlString(asXmlRecord(item.ESCROW_ITEM_DETAIL).EscrowItemType),
+      ),
     ),
     governmentLoan: whenPresent(loan.GOVERNMENT_LOAN, readGovernmentLoan),
     hmdaHoepaLoanStatus: xmlBoolean(hmda.HMDA_HOEPALoanStatusIndicator),

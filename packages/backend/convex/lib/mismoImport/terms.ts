@@ -59,7 +59,7 @@ function importedBuydown({ buydown, temporaryBuydown = buydown !== undefined }: 
 }
 
 /** Files name what an escrow account is for where it isn't for all. */
-function escrowElectionOf({ hasEscrow, escrowedItems }: Terms): NewScenario["escrowElection"] {
+function escrowElectionOf({ hasEscrow, escrowedItems = [] }: Terms): NewScenario["escrowElection"] {
   if (hasEscrow === false) return "none";
   const holdsInsurance = escrowedItems.some((type) => /Insurance/.test(type));
   return escrowedItems.length > 0 && !holdsInsurance ? "taxesOnly" : undefined;
