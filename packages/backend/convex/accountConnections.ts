@@ -7,7 +7,7 @@ import { internal } from "./_generated/api";
 import { httpAction, type MutationCtx } from "./_generated/server";
 import { type Account, accountsOf, isResting, ownAddresses, workingAccount } from "./lib/connections/accounts";
 import { momentOf } from "./lib/calendar";
-import { findCaller } from "./lib/caller";
+import { findCaller, membershipsOf } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery, memberQuery } from "./lib/functions";
 import { wayOf } from "./lib/loan/loanPeople";
@@ -36,6 +36,18 @@ export const list = memberQuery({
       /** Nothing comes from it. */
       isResting: isResting(account),
     }));
+  },
+});
+
+/** Whether answers to the caller's letters come here, from a mailbox in whichever of their companies. Others write none. */
+export const hasMailbox = memberQuery({
+  right: "connectAccounts",
+  otherwise: true,
+  args: {},
+  handler: async (ctx) => {
+    const memberships = await membershipsOf(ctx, ctx.caller.user._id);
+    const accounts = await Promise.all(memberships.map(({ _id }) => workingAccount(ctx, _id)));
+    return accounts.some((account) => account !== null);
   },
 });
 

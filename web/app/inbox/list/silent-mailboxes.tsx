@@ -5,16 +5,21 @@ import { useQuery } from "@/lib/data/queries";
 /** A sign-in ends at the other company without a word, and nobody misses letters that don't come. */
 export function SilentMailboxes() {
   const accounts = useQuery(api.accountConnections.list, {}) ?? [];
+  const hasMailbox = useQuery(api.accountConnections.hasMailbox, {}) ?? true;
   const working = new Set(accounts.flatMap(({ isResting, username }) => (isResting ? [] : [username])));
   const silent = accounts.filter(
     ({ isResting, status, username }) => isResting && status !== "CONNECTING" && !working.has(username),
   );
-  if (silent.length === 0) return null;
+  // Sequences write in their name: whoever answers "Stop" has to be heard.
+  const isMissing = !hasMailbox && silent.length === 0;
+  if (silent.length === 0 && !isMissing) return null;
   return (
     <p className="px-1 text-xs text-muted-foreground">
-      {`E-mails to ${silent.map(({ username }) => username).join(" and ")} no longer arrive here. `}
+      {isMissing
+        ? "Answers to your e-mails don't arrive here. "
+        : `E-mails to ${silent.map(({ username }) => username).join(" and ")} no longer arrive here. `}
       <HoverLink href="/settings/connected-accounts" className="text-foreground underline underline-offset-2">
-        Reconnect
+        {isMissing ? "Connect Mailbox" : "Reconnect"}
       </HoverLink>
     </p>
   );
