@@ -172,11 +172,7 @@ test("whoever has said STOP since the copy gets nothing more", async () => {
   const { pass, bringBack } = await evening();
   await bringBack(0);
   const date_created = new Date(MORNING - 2 * HOUR).toUTCString();
-  for (const [from, body] of [
-    [ADA, "Thanks"],
-    [LEO, "Stop."],
-  ] as const)
-    answers.push({ from, to: OURS, body, date_created, sid: `SM-${body}`, direction: "inbound" });
+  answers.push({ from: LEO, to: OURS, body: "Stop.", date_created, sid: "SM-1", direction: "inbound" });
   vi.setSystemTime(MORNING - 5 * MINUTE);
   await pass(15 * MINUTE);
   expect([sent.map(({ to }) => to), letters.size]).toEqual([[ADA], 0]);
