@@ -162,7 +162,7 @@ test("a lead's address gets what its form said, until it is confirmed or answers
     await settle();
     return (await nora.query(api.outboundSequences.getRun, { runId }))!.steps;
   };
-  expect(await enroll("1")).toMatchObject([{ kind: "success" }, { kind: "running" }]);
+  expect(await enroll("1")).toMatchObject([{ kind: "success" }, { kind: "running", error: "The draft is in Tasks." }]);
   const [task] = await backend.run((ctx) => ctx.db.query("tasks").collect());
   expect(task?.draft?.note).toBe(`${stranger} came with a lead and gets only what that said.`);
   await nora.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true });

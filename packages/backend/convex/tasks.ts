@@ -226,7 +226,8 @@ export const sendReply = memberMutation({
       medium === "sms"
         ? { smsMessageId: await textBack(ctx, { ...reply, to: address, body: text }) }
         : { emailMessageId: await sendLetter(ctx, { ...reply, contact, subject: await subjectOf(ctx, task), text }) };
-    await addAnswer(ctx, task._id, owner, { medium, text, timestamp: now, requestId, ...carrier });
+    const subject = medium === "email" ? task.draft?.subject : undefined;
+    await addAnswer(ctx, task._id, owner, { medium, subject, text, timestamp: now, requestId, ...carrier });
     await ctx.db.patch(task._id, { draft: undefined });
     if (task.draft?.stepRunId) await finishStep(ctx, task.draft.stepRunId, { acceptedAt: now });
   },

@@ -160,7 +160,10 @@ export async function addDraftTask(
 }
 
 type TaskMessage = NewRow<"taskMessages">;
-type Answer = Pick<TaskMessage, "medium" | "text" | "timestamp" | "smsMessageId" | "emailMessageId" | "requestId">;
+type Answer = Pick<
+  TaskMessage,
+  "medium" | "subject" | "text" | "timestamp" | "smsMessageId" | "emailMessageId" | "requestId"
+>;
 
 /** A member has written back. */
 export async function addAnswer(

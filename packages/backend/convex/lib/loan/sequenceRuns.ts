@@ -165,7 +165,7 @@ export async function finishStep(
   const stepRun = await ctx.db.get(stepRunId);
   if (stepRun?.kind !== "running") return;
   const kind = "error" in outcome ? ("failed" as const) : ("success" as const);
-  await ctx.db.patch(stepRunId, { ...outcome, kind, completedAt: Date.now() });
+  await ctx.db.patch(stepRunId, { error: undefined, ...outcome, kind, completedAt: Date.now() });
   await closeRun(ctx, stepRun.runId);
 }
 

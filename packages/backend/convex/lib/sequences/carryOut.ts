@@ -226,7 +226,7 @@ async function execute(
       note,
       stepRunId: stepRun._id,
     });
-    return {};
+    return { error: "The draft is in Tasks." };
   };
   let words: ReturnType<typeof wordsWith>;
   try {
