@@ -24,7 +24,7 @@ export const connection = internalQuery({
 });
 
 const TAX_NUMBER =
-  /(<(?:[\w.-]+:)?TaxpayerIdentifierValue(?:\s[^>]*[^/>])?>)[\s\S]*?(?=<\/(?:[\w.-]+:)?TaxpayerIdentifierValue\s*>)/g;
+  /(<(?:[\w.-]+:)?TaxpayerIdentifierValue(?:\s[^>]*)?(?<!\/)>)[\s\S]*?(?=<\/(?:[\w.-]+:)?TaxpayerIdentifierValue\s*>)/g;
 
 /**
  * The application that Encompass keeps under a number, as a loan file to look at, and sealed with its tax numbers for
