@@ -41,9 +41,10 @@ export const run = internalAction({
       if (!connection) throw new RuleError("the connection was switched off");
       const loan = { ...handed, loanFile: openLoanFile(file, orgId), isMaybeThere };
       return { numberThere: await handOver(loan, connection, orgId) };
-    })().catch((error: unknown) =>
-      error instanceof RuleError ? { refusal: error.message, isLoginRefused: error instanceof LoginRefusal } : {},
-    );
+    })().catch((error: Error) => ({
+      ...(error instanceof RuleError && { refusal: error.message }),
+      isLoginRefused: [error, error.cause].some((reason) => reason instanceof LoginRefusal),
+    }));
     await ctx.runMutation(internal.zapierSubscriptions.storeResult, { ...request, ...outcome });
     return null;
   },

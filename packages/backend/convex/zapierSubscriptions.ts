@@ -37,7 +37,8 @@ export const kickoffLoanExport = memberMutation({
     if (system === "encompass" && loan.isFromEncompass) fail("This loan came from Encompass. Change it there.");
     const delay = system === "encompass" ? encompass().delay : isSandbox() ? sandboxDelay() : 0;
     const request = { loanId: loan._id, requestId: crypto.randomUUID() };
-    const isMaybeThere = loan.ariveExport === "unknown" && loan.exportedTo === system;
+    // After a lost answer it may have gone to the other system, too.
+    const isMaybeThere = loan.exportedTo !== undefined && loan.ariveExport !== "failed";
     await ctx.db.patch(loan._id, { ariveExport: "running", ariveExportId: request.requestId, exportedTo: system });
     await ctx.scheduler.runAfter(delay, internal.loanExportRuns.run, { ...request, isMaybeThere });
     // A restart in the middle swallows the answer.

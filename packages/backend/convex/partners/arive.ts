@@ -10,7 +10,7 @@ export interface ExportedLoan {
   loanKey: string;
   /** Its number there, once it was handed over: what comes now takes its place. */
   numberThere?: string | undefined;
-  /** It was sent before, and no answer came. */
+  /** It was sent before, and nobody said that it wasn't taken. */
   isMaybeThere?: boolean | undefined;
   /** The whole application as MISMO 3.4. */
   loanFile: string;
@@ -48,7 +48,10 @@ export async function postLoan(
     const known = await send(LONGEST_ANSWER, `${address}/${loan.loanId}`, { method: "GET", headers });
     if (known.ok) return numberIn(known);
     // Only this says that it has no such loan.
-    if (known.status !== 404) throw new Error(`It answered with status ${known.status}.`);
+    if (known.status !== 404)
+      throw new Error(`It answered with status ${known.status}.`, {
+        cause: isLoginRefused(known) && new LoginRefusal("it refused the login"),
+      });
   }
   const body = JSON.stringify({ ...loan, ...more });
   const response = await send(LONGEST_ANSWER, address, { method: "POST", headers, body });
