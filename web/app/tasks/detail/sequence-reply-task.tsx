@@ -1,7 +1,7 @@
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
 import { Suspense, useState } from "react";
 import type { Task } from "../data/task-cache";
-import { type Medium, useTaskDrafts } from "../data/task-drafts";
+import { type Medium, useTaskDrafts, withDraft } from "../data/task-drafts";
 import { MEDIUM_LABELS } from "./medium-labels";
 import { TaskDetailSkeleton } from "./task-detail-skeleton";
 import { TaskHeader } from "./task-header";
@@ -21,7 +21,7 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
   const [chosen, setChosen] = useState(initialMedium);
   /** Unsent texts wait in their own channel. */
   const [typed, setTyped] = useTaskDrafts(task._id);
-  const written: typeof typed = draft ? { [draft.medium]: draft.text, ...typed } : typed;
+  const written = withDraft(typed, draft);
   /** Whoever empties the field doesn't want the draft back. */
   const nothing = draft && "";
   const medium = replyChannels.includes(chosen) ? chosen : replyChannels[0];
@@ -72,7 +72,7 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
           ) : (
             <>
               <p className="text-muted-foreground">{cannotReplyReason ?? "Replies are unavailable for this task."}</p>
-              <UnsentReplies taskId={task._id} />
+              <UnsentReplies taskId={task._id} draft={draft} />
             </>
           )}
         </div>
