@@ -65,17 +65,15 @@ export function TaskWorkspace() {
   );
 }
 
-/** The list beside it says when there is none, and when it can't be read. */
 function NoTaskSelected({ status }: { status: "open" | "completed" }) {
   const { rows, hasMore } = useLiveList(api.tasks.list, { status });
-  if (rows.length === 0 && !hasMore) return null;
   return (
     <Empty>
       <EmptyHeader>
         <EmptyMedia variant="icon">
           <SquareChecklist16 />
         </EmptyMedia>
-        <EmptyTitle>Select a Task</EmptyTitle>
+        <EmptyTitle>{rows.length > 0 || hasMore ? "Select a Task" : "No Task Selected"}</EmptyTitle>
       </EmptyHeader>
     </Empty>
   );

@@ -7,25 +7,25 @@ test("what is out of view comes into it for the keyboard, and moves nothing unde
   const { container } = await render(
     <>
       <div data-testid="list" style={{ height: 100, overflow: "auto" }}>
-        <button type="button">Heir</button>
+        <button type="button">Next</button>
         <div style={{ height: 1000 }} />
       </div>
-      <button type="button" onClick={({ currentTarget }) => handOverFocus(currentTarget, heir().element())}>
+      <button type="button" onClick={({ currentTarget }) => handOverFocus(currentTarget, next().element())}>
         Clear
       </button>
     </>,
   );
-  const heir = () => page.getByRole("button", { name: "Heir" });
+  const next = () => page.getByRole("button", { name: "Next" });
   const clear = page.getByRole("button", { name: "Clear" });
   const list = container.firstElementChild!;
   list.scrollTop = 500;
   await userEvent.click(clear);
-  await expect.element(heir()).toHaveFocus();
+  await expect.element(next()).toHaveFocus();
   expect(list.scrollTop).toBe(500);
 
   await userEvent.tab();
   await expect.element(clear).toHaveFocus();
   await userEvent.keyboard("{Enter}");
-  await expect.element(heir()).toHaveFocus();
+  await expect.element(next()).toHaveFocus();
   expect(list.scrollTop).toBeLessThan(100);
 });
