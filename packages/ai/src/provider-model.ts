@@ -85,9 +85,9 @@ export function providerModel(
             if (!refusal || request.signal?.aborted) throw error;
             const failure = failureOf(refusal, model.modelId, error);
             if (hasBegun) throw failure;
-            // Not every server knows forms. Whoever asked checks what comes back anyway.
-            if (refusal.kind === "request" && asked.responseFormat) {
-              const { responseFormat: _, ...plain } = asked;
+            // Not every server knows forms, and not every model levels of thought. Whoever asked checks what comes back anyway.
+            if (refusal.kind === "request" && (asked.responseFormat || asked.reasoning)) {
+              const { responseFormat: _form, reasoning: _level, ...plain } = asked;
               asked = plain;
               continue;
             }

@@ -1,5 +1,4 @@
-import { REASONING_LEVELS } from "@velto/ai/agent-options";
-import { approvedModel, connectedModels, type Model } from "@velto/ai/models";
+import { allowedReasoning, approvedModel, connectedModels, type Model } from "@velto/ai/models";
 import { api } from "@velto/backend/convex/_generated/api";
 import { formatBusinessHours, hoursOf } from "@velto/definitions/business-hours";
 import { worksHere } from "@velto/definitions/rights";
@@ -77,8 +76,6 @@ export async function readAsker(backend: ConvexHttpClient): Promise<string> {
     .trim();
 }
 
-const LEVELS: readonly string[] = REASONING_LEVELS;
-
 /** What a request may wish for, within the organisation's rules. */
 export interface Wishes {
   modelId?: string | undefined;
@@ -95,8 +92,5 @@ export async function chooseModel(backend: ConvexHttpClient, { modelId, reasonin
   const rules = await backend.query(api.agentOptions.getMine, {});
   const { model, refusal } = approvedModel(connectedModels(process.env), rules, modelId);
   if (refusal) throw new AgentRefusal(403, refusal.code, refusal.message);
-  const most = LEVELS.indexOf(rules?.maxReasoningLevel ?? "");
-  const wanted = LEVELS.indexOf(reasoning ?? "");
-  // Without a wish the model's own habit counts: many can't be told.
-  return { model, reasoning: wanted < 0 ? undefined : LEVELS[Math.min(wanted, most)] };
+  return { model, reasoning: rules ? allowedReasoning(model, rules, reasoning) : undefined };
 }
