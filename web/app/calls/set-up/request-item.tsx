@@ -198,10 +198,6 @@ function FeeConsent({ quote, pending, send }: FeeConsentProps) {
               Campaign fees total {money(monthlyCents)} per month, including 25%. Number rental and message usage are
               additional.
             </p>
-            <p>
-              Carriers look at your website: its form has to ask for consent to texts with a box of its own. They may
-              refuse brokers whose loans others service, and the fees aren’t returned.
-            </p>
           </>
         )}
         <p>Your business details, message examples, consent page, terms, and privacy policy are included.</p>

@@ -32,12 +32,7 @@ export function TaskVoicemail({ taskId }: { taskId: string }) {
     );
   }
   return (
-    <Audio
-      preload="none"
-      src={playing?.url ?? playback.url}
-      aria-label="Voicemail recording"
-      onError={() => setHasFailed(true)}
-    >
+    <Audio src={playing?.url ?? playback.url} aria-label="Voicemail recording" onError={() => setHasFailed(true)}>
       <track kind="captions" />
     </Audio>
   );

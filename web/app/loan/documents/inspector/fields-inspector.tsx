@@ -51,7 +51,7 @@ export function FieldsInspector({ entry, detail, ...props }: FieldsInspectorProp
           </ItemMedia>
           <ItemContent>
             <ItemTitle>Processing Needs Attention</ItemTitle>
-            <ItemDescription>Choose “Retry Processing” in this document’s menu.</ItemDescription>
+            <ItemDescription>Contact your administrator to reprocess this document.</ItemDescription>
           </ItemContent>
         </Item>
       )}

@@ -27,19 +27,21 @@ interface SharedProps {
   onReviewed?: (entryId: string) => void;
 }
 
-/** A folder of documents. It is open when it holds any, until its reader opens or closes it. */
+/** A folder of documents. It is open if it held any when it was first shown, until its reader opens or closes it. */
 export function DocumentSection({
   name,
   items,
   showWhenEmpty = false,
   ...shared
 }: Section & SharedProps & { showWhenEmpty?: boolean }) {
-  // A search that hides it changes nothing about it.
-  const [chosen, choose] = useState<boolean>();
   const isFilled = items.length > 0;
-  if (!isFilled && !showWhenEmpty) return null;
+  const isShown = isFilled || showWhenEmpty;
+  // A search that hides it changes nothing about it.
+  const [isOpen, setIsOpen] = useState(isShown ? isFilled : undefined);
+  if (!isShown) return null;
+  if (isOpen === undefined) setIsOpen(isFilled);
   return (
-    <Collapsible open={chosen ?? isFilled} onOpenChange={choose} render={<SidebarMenuItem />}>
+    <Collapsible open={isOpen ?? isFilled} onOpenChange={setIsOpen} render={<SidebarMenuItem />}>
       <CollapsibleTrigger render={<SidebarMenuButton tooltip={name} className="group/section" />}>
         <ChevronRightSmall16 className="transition-transform duration-150 group-data-panel-open/section:rotate-90" />
         <Folder16 />
