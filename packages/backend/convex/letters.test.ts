@@ -85,6 +85,16 @@ test("what a colleague answers is no borrower's wish", async () => {
   expect(await backend.run((ctx) => ctx.db.query("refusals").first())).toBeNull();
 });
 
+test("a refusal from an address that nobody knows is a question to whoever got it", async () => {
+  const { first, one } = await open();
+  await one.write("Caleb");
+  for (const message of ["Unsubscribe", "Your test results"])
+    await one.receive("Caleb", message, { from: "ada@work.example" });
+  const list = { status: "open", paginationOpts: { cursor: null, numItems: 20 } } as const;
+  const { page } = await first.as("Caleb").query(api.tasks.list, list);
+  expect(page).toMatchObject([{ contactName: "ada@work.example", lastMessagePreview: "Unsubscribe" }]);
+});
+
 test("a loan's log has the words of its officer's letters, and says of all others only who got one", async () => {
   const { one } = await open();
   await one.write("Caleb");
