@@ -49,7 +49,7 @@ export function MarginRule({ rule }: { rule: MarginRuleRow }) {
         <SettingsCardRowDescription>
           {rule.action.loanOfficerVisibility === "display_as_adjustment"
             ? "Shown as adjustment"
-            : "Included in sight price"}
+            : "Included in base price"}
         </SettingsCardRowDescription>
         {mayAdminister && (
           <SettingsCardRowActions>
