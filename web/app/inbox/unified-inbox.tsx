@@ -137,9 +137,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
             <EmptyMedia variant="icon">
               <InboxTray16 />
             </EmptyMedia>
-            <EmptyTitle>
-              {list.rows.length > 0 || list.hasMore ? "Select a conversation" : "No Conversation Selected"}
-            </EmptyTitle>
+            <EmptyTitle>Select a conversation</EmptyTitle>
           </EmptyHeader>
           <EmptyContent>
             <Button variant="outline" onClick={() => newMessage()}>

@@ -1,14 +1,11 @@
-import { api } from "@velto/backend/convex/_generated/api";
 import { AppScrollable } from "@velto/ui/components/app-scrollable";
 import { Empty, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { SquareChecklist16 } from "@velto/ui/components/icons/16px/square-checklist";
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
 import { cn } from "@velto/ui/lib/cn";
 import { Suspense } from "react";
-import { ErrorBoundary } from "react-error-boundary";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { ListBoundary } from "@/components/list/list-boundary";
-import { useLiveList } from "@/lib/data/use-live-list";
 import { TaskDetailSkeleton } from "./detail/task-detail-skeleton";
 import { TaskSelection } from "./detail/task-selection";
 import { TaskList } from "./list/task-list";
@@ -54,27 +51,20 @@ export function TaskWorkspace() {
             </Suspense>
           </ListBoundary>
         ) : (
-          <ErrorBoundary fallback={null}>
-            <Suspense>
-              <NoTaskSelected status={status} />
-            </Suspense>
-          </ErrorBoundary>
+          <NoTaskSelected />
         )}
       </section>
     </div>
   );
 }
 
-function NoTaskSelected({ status }: { status: "open" | "completed" }) {
-  const { rows, hasMore } = useLiveList(api.tasks.list, { status });
-  return (
-    <Empty>
-      <EmptyHeader>
-        <EmptyMedia variant="icon">
-          <SquareChecklist16 />
-        </EmptyMedia>
-        <EmptyTitle>{rows.length > 0 || hasMore ? "Select a Task" : "No Task Selected"}</EmptyTitle>
-      </EmptyHeader>
-    </Empty>
-  );
-}
+const NoTaskSelected = () => (
+  <Empty>
+    <EmptyHeader>
+      <EmptyMedia variant="icon">
+        <SquareChecklist16 />
+      </EmptyMedia>
+      <EmptyTitle>Select a Task</EmptyTitle>
+    </EmptyHeader>
+  </Empty>
+);
