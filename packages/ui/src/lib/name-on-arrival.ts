@@ -6,7 +6,7 @@ const POPUP = "[data-base-ui-portal]";
 function isReturning({ event, reason }: Tooltip.Root.ChangeEventDetails): boolean {
   if (reason !== "trigger-focus" || !(event instanceof FocusEvent)) return false;
   const { target, relatedTarget } = event;
-  if (!(relatedTarget instanceof Element)) return (target as Element).hasAttribute("aria-haspopup");
+  if (!(relatedTarget instanceof Element)) return true;
   const popup = relatedTarget.closest(POPUP);
   return popup !== null && !popup.contains(target as Node);
 }
