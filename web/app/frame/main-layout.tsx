@@ -31,7 +31,7 @@ export const MainLayout = preloadable(function MainLayout({ children, sidebar, i
       >
         <main data-slot="app-main" className="flex min-h-0 min-w-0 flex-1 flex-col">
           <div key="top-bar" className="@container/bar w-full shrink-0">
-            <TopBar className="tight-bar:h-auto tight-bar:min-h-14 tight-bar:flex-wrap tight-bar:py-3">
+            <TopBar>
               <PartBoundary otherwise={<Crumbs />}>{crumbs}</PartBoundary>
             </TopBar>
           </div>

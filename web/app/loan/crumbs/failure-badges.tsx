@@ -34,7 +34,7 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
     <MotionConfig reducedMotion="user">
       <div
         ref={strip}
-        className="-my-1 flex min-w-0 flex-1 [scrollbar-width:none] empty:hidden tight-bar:order-last tight-bar:basis-full items-center gap-1.5 overflow-x-auto scroll-pe-4 py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]"
+        className="-my-1 flex min-w-16 flex-1 [scrollbar-width:none] empty:hidden items-center gap-1.5 overflow-x-auto scroll-pe-4 py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]"
         onFocus={showWhole}
       >
         <CreditScoreModelAlert loanKey={loanKey} />

@@ -32,12 +32,12 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
 }) {
   return (
     <>
-      <Breadcrumb className="min-w-0 tight-bar:flex-1">
+      <Breadcrumb className="min-w-0">
         <BreadcrumbList className="flex-nowrap">
-          <BreadcrumbItem className="shrink-0 @max-sm/bar:hidden">
+          <BreadcrumbItem className="shrink-0 @max-xl/bar:hidden">
             <BreadcrumbLink render={<Link href="/my-loans" />}>Loans</BreadcrumbLink>
           </BreadcrumbItem>
-          <BreadcrumbSeparator className="@max-sm/bar:hidden" />
+          <BreadcrumbSeparator className="@max-xl/bar:hidden" />
           <BreadcrumbItem className="shrink-0">
             <BreadcrumbPage>{loanKey}</BreadcrumbPage>
           </BreadcrumbItem>
