@@ -4,6 +4,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { shownDollars } from "./lib/loan/dollars";
+import { staysAfterChange } from "./lib/loan/lateDeletion";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
@@ -106,9 +107,11 @@ export const update = memberMutation({
 
 export const remove = memberMutation({
   right: "staff",
-  args: { id: v.id("loanIncomes") },
-  handler: async (ctx, { id }) => {
+  args: { id: v.id("loanIncomes"), seen: v.optional(vSeen) },
+  handler: async (ctx, { id, seen }) => {
     const { income, loan } = await otherIncome(ctx, id);
+    const of = recordName(loan, incomeTypeName(income.incomeType.value));
+    if (await staysAfterChange(ctx, seen, { loan, ids: [id], of, noun: "income" })) return;
     await ctx.db.delete(id);
     await recordActivity(ctx, {
       loan,

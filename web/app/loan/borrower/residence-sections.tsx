@@ -17,6 +17,7 @@ import { StoredAmount } from "@/components/inputs/stored-fields";
 import { TypedText } from "@/components/inputs/typed-text";
 import { cachedResult } from "@/lib/data/query-client";
 import { useSave, useSaveField } from "@/lib/data/use-save";
+import { askToDelete } from "../ask-to-delete";
 import type { FullPerson, SavePerson } from "./borrower-page-client";
 import { FormRow, FormSection } from "./form-section";
 import { PENDING_RESIDENCE, showResidence } from "./residence-caches";
@@ -246,7 +247,9 @@ export function ResidenceSections({ person, route, save }: ResidenceSectionsProp
               <Button
                 variant="ghost"
                 size="xs"
-                onClick={() => void removeResidence({ personId, residenceId: former._id })}
+                onClick={() =>
+                  askToDelete("the former residence", () => removeResidence({ personId, residenceId: former._id }))
+                }
               >
                 Remove
               </Button>
