@@ -73,6 +73,7 @@ export function NewSmsMessage({
   onSendingChange,
 }: NewSmsMessageProps) {
   const { draft, recipients, choose, changeDraft, clear } = useMessage(initialRecipients, loanId);
+  const [search, setSearch] = useState("");
   const [isSending, setIsSending] = useState(false);
   const uploads = useMediaUpload(viewer.limits);
   const sendMessage = useSendNewSmsMessage();
@@ -85,6 +86,7 @@ export function NewSmsMessage({
     onSendingChange?.(sending);
   };
   const send = async (body: string) => {
+    if (search.trim()) throw new Error(`Nobody is chosen for "${search.trim()}".`);
     uploads.clearError();
     showSending(true);
     let conversationId: string;
@@ -126,6 +128,8 @@ export function NewSmsMessage({
       <RecipientChooser
         recipients={recipients}
         onChange={choose}
+        search={search}
+        onSearchChange={setSearch}
         max={viewer.limits.maxRecipients}
         disabled={isSending || isDisabled}
       />
@@ -134,7 +138,8 @@ export function NewSmsMessage({
         compact
         isAside={isAside}
         draft={draft}
-        disabled={isDisabled || recipients.length === 0}
+        // Whoever types a name, Tab and the message is quicker than the search.
+        disabled={isDisabled || (recipients.length === 0 && !search.trim())}
         uploading={uploads.isUploading}
         uploadError={uploads.error}
         limits={viewer.limits}

@@ -17,7 +17,9 @@ const find = (query: string, ...names: string[]) =>
 
 function Chooser() {
   const [recipients, setRecipients] = useState<Recipient[]>([]);
-  return <RecipientChooser recipients={recipients} onChange={setRecipients} max={8} disabled={false} />;
+  const [search, setSearch] = useState("");
+  const people = { recipients, onChange: setRecipients, search, onSearchChange: setSearch };
+  return <RecipientChooser {...people} max={8} disabled={false} />;
 }
 
 test("Enter chooses only who was found by what stands there, also when it was quicker than the search", async () => {

@@ -9,19 +9,22 @@ import {
   ComboboxList,
   ComboboxPopup,
 } from "@velto/ui/components/combobox";
-import { useDeferredValue, useState } from "react";
+import { useDeferredValue } from "react";
 import { useQuery } from "@/lib/data/queries";
 import { phoneLabel, type Recipient, recipientLabel, recipientOptions } from "../recipient";
 
 interface RecipientChooserProps {
   recipients: readonly Recipient[];
   onChange: (recipients: Recipient[]) => void;
+  /** A name that nobody is chosen for yet. */
+  search: string;
+  onSearchChange: (search: string) => void;
   max: number;
   disabled: boolean;
 }
 
-export function RecipientChooser({ recipients, onChange, max, disabled }: RecipientChooserProps) {
-  const [search, setSearch] = useState("");
+export function RecipientChooser(props: RecipientChooserProps) {
+  const { recipients, onChange, search, onSearchChange, max, disabled } = props;
   const query = useDeferredValue(search).trim();
   const found = useQuery(api.contacts.search, query ? { query } : "skip");
   // For a moment the people found are those for the text before: Enter would choose somebody whom nobody typed.
@@ -31,7 +34,7 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
   const choose = (next: Recipient[]) => {
     if (next.length > max) return;
     onChange(next);
-    setSearch("");
+    onSearchChange("");
   };
   return (
     <Combobox
@@ -42,7 +45,7 @@ export function RecipientChooser({ recipients, onChange, max, disabled }: Recipi
       value={[...recipients]}
       onValueChange={choose}
       inputValue={search}
-      onInputValueChange={setSearch}
+      onInputValueChange={onSearchChange}
       isItemEqualToValue={(a, b) => a.phoneNumber === b.phoneNumber}
       itemToStringLabel={recipientLabel}
       disabled={disabled}
