@@ -72,12 +72,8 @@ export function Audio({
             <MuteButton />
             <VolumeSlider />
           </ToolbarGroup>
-          {!hideDropdown && (
-            <>
-              <Bar />
-              <RecordingMenu src={src} />
-            </>
-          )}
+          <Bar />
+          {!hideDropdown && <RecordingMenu src={src} />}
         </div>
       </Toolbar>
     </PlayerContext>
