@@ -20,7 +20,7 @@ export function findId<T extends TableNames>(ctx: QueryCtx, table: T, text: stri
   return text ? ctx.db.normalizeId(table, text) : null;
 }
 
-/** The row if it belongs to the caller's organisation. */
+/** The row if it belongs to the caller's organisation. It may be a colleague's: compare the `membershipId` where that matters. */
 export async function findOwnRow<T extends OwnedTable>(
   ctx: QueryCtx & { caller: Caller },
   table: T,
@@ -31,7 +31,7 @@ export async function findOwnRow<T extends OwnedTable>(
   return row && (row as { orgId?: unknown }).orgId === ctx.caller.organization._id ? (row as Doc<T>) : null;
 }
 
-/** The same, or a refusal. What belongs to a loan or a member needs their check as well. */
+/** The same, or a refusal. What belongs to a loan needs `loanById` as well. */
 export async function ownRow<T extends OwnedTable>(
   ctx: QueryCtx & { caller: Caller },
   table: T,

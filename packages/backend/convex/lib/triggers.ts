@@ -34,7 +34,10 @@ export interface LoanChange {
   rows: LoanRow[];
 }
 
-/** Each asks itself whether the change concerns it. */
+/**
+ * What follows from a changed loan, such as its new officer: a function here compares `oldLoan` with `newLoan`, and asks itself
+ * whether the change concerns it. What it writes sets off nothing more, and leaves the loan's own row alone.
+ */
 const ON_LOAN_CHANGE: ((ctx: MutationCtx, change: LoanChange) => Promise<void>)[] = [
   updateLeadKeys,
   updateFeeQuotes,

@@ -169,8 +169,8 @@ async function memberAt(
 
 /**
  * The source's team takes turns, so that nobody gets all new leads. Where some of them are licensed in the property's state,
- * it is their turn. Next is who has waited longest; going round from the
- * last one would pass over for good whoever stands behind an officer with the same licence.
+ * it is their turn. Next is who has waited longest; going round from the last one would pass over for good whoever stands
+ * behind an officer with the same licence.
  */
 async function nextOfficer(
   ctx: MutationCtx,
