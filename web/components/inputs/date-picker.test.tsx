@@ -110,3 +110,13 @@ it.each([
   input.blur();
   await expect.element(page.getByText("Enter the whole date with a four-digit year")).toBeVisible();
 });
+
+it("opens its calendar by keyboard, where the arrows choose a day", async () => {
+  const { reports, enterMonth } = await setUp("2024-03-14");
+  await enterMonth();
+  await userEvent.keyboard("{Alt>}{ArrowDown}{/Alt}");
+  await expect.element(page.getByRole("dialog", { name: "Calendar" })).toBeVisible();
+  await expect.poll(() => document.activeElement?.closest("[role=gridcell]")).toBeTruthy();
+  await userEvent.keyboard("{ArrowRight}{Enter}");
+  expect(reports).toEqual(["2024-03-15"]);
+});

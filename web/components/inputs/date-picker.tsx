@@ -27,6 +27,7 @@ export function DatePicker({ label, value, isLive = false, onValueChange, onValu
   const [month, setMonth] = useState(() => readDate(value) ?? new Date());
   const refusalId = useId();
   const popup = useRef<HTMLDivElement>(null);
+  const trigger = useRef<HTMLButtonElement>(null);
   /** The one day that is a stop: the arrows lead from it to the others. */
   const focusedDay = () => popup.current?.querySelector<HTMLElement>("[role=gridcell] button[tabindex='0']");
   const name = label ? `Select ${label}` : "Select date";
@@ -41,7 +42,11 @@ export function DatePicker({ label, value, isLive = false, onValueChange, onValu
 
   return (
     <Popover.Root>
-      <InputGroup>
+      <InputGroup
+        onKeyDown={(event) => {
+          if (event.altKey && event.key === "ArrowDown") trigger.current?.click();
+        }}
+      >
         <InputGroupInput
           nativeInput
           aria-label={label ?? name}
@@ -54,8 +59,9 @@ export function DatePicker({ label, value, isLive = false, onValueChange, onValu
           onClick={(event) => event.stopPropagation()}
         />
         <InputGroupAddon align="inline-end">
-          {/* No stop of the Tab key: who has typed the date means the next field. */}
+          {/* No stop of the Tab key: who has typed the date means the next field. Alt+Down opens the calendar from there. */}
           <Popover.Trigger
+            ref={trigger}
             tabIndex={-1}
             aria-label={name}
             render={<Button variant="ghost" size="icon-xs" aria-label={name} />}
