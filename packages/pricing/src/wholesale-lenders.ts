@@ -1,5 +1,4 @@
-/** The wholesale lenders that a brokerage may work with. Every list of them keeps this order. */
-export const WHOLESALE_LENDERS = [
+const LENDERS = [
   { name: "United Wholesale Mortgage", nmlsId: "3038", domain: "uwm.com" },
   { name: "Rocket Pro", nmlsId: "3030", domain: "rocketpro.com" },
   { name: "Pennymac", nmlsId: "35953", domain: "pennymac.com" },
@@ -11,6 +10,15 @@ export const WHOLESALE_LENDERS = [
   { name: "Union Home Mortgage", nmlsId: "2229", domain: "uhm.com" },
   { name: "Paramount Residential Mortgage", nmlsId: "75243", domain: "prmg.net" },
 ] as const;
+
+/** The wholesale lenders that a brokerage may work with. Every list of them keeps this order. */
+export const WHOLESALE_LENDERS = LENDERS.map((lender) => ({
+  ...lender,
+  /** Brokers sign in from the lender's own site. */
+  portalUrl: lender.domain,
+  /** How its rate sheets can be had. */
+  supportedAcquisitionMethods: ["portal_agent"],
+}));
 
 /** The lenders as the settings' catalogue shows them. */
 export const INVESTOR_DEFINITIONS = WHOLESALE_LENDERS.map(({ name, nmlsId, domain }) => ({
