@@ -43,9 +43,6 @@ const TOOLS: ModelRequest["tools"] = [
 ];
 const call = (key: string) => ({ name: "get_loan", input: { key } });
 
-/** How an organisation has its models think. */
-const LEVEL = { reasoning: "medium" };
-
 const SPEECHES = Object.keys(NAMES) as Speech[];
 
 test.each(SPEECHES)("%s: a chat with tools goes on to its end, and then with another model", async (speech) => {
@@ -70,8 +67,7 @@ test.each(SPEECHES)("%s: a chat with tools goes on to its end, and then with ano
   ];
   for (let step = 0; step < 3; step += 1) {
     const pieces: ModelPiece[] = [];
-    const request = { instructions: "Help.", messages, tools: TOOLS, ...(speech !== "compatible" && LEVEL) };
-    for await (const piece of model.answer(request)) pieces.push(piece);
+    for await (const piece of model.answer({ instructions: "Help.", messages, tools: TOOLS })) pieces.push(piece);
     const calls = pieces.flatMap((piece) => (piece.type === "call" ? [piece.call] : []));
     const text = pieces.map((piece) => (piece.type === "text" ? piece.text : "")).join("");
     const kept = pieces.find((piece) => piece.type === "kept")?.kept;

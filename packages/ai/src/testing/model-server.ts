@@ -226,17 +226,7 @@ const PROTOCOLS: Record<Speech, Protocol> = {
   },
   mistral: chat({}),
   deepseek: chat({
-    fields: [
-      "model",
-      "messages",
-      "tools",
-      "tool_choice",
-      "stream",
-      "response_format",
-      "stream_options",
-      "thinking",
-      "reasoning_effort",
-    ],
+    fields: ["model", "messages", "tools", "tool_choice", "stream", "response_format", "stream_options", "thinking"],
     seal: ({ reasoning_content }) => reasoning_content as unknown,
   }),
   compatible: chat({
