@@ -353,16 +353,23 @@ test("a task tells that its borrower's sequence waits, and that it goes on once 
   expect(await waiting()).toEqual([]);
 });
 
-test("a message on the recorder keeps the dialer from its borrower until somebody has heard it", async () => {
+test("messages on the recorder keep the dialer from their borrower until somebody has heard them", async () => {
   const { backend, nora, phone, addLoan } = await openLater();
   const loanId = await addLoan();
-  const call = await backend.mutation(internal.telephony.callArrived, { from: phone(0), to: NORA, at: Date.now() });
-  const { voiceCallId } = call!;
-  const storageId = await backend.run((ctx) => ctx.storage.store(new Blob(["…"])));
-  const message = { voiceCallId, id: "message", kind: "voicemail" as const, storageId, size: 1 };
-  await backend.mutation(internal.telephony.recordingReady, message);
-  const end = { voiceCallId, terminalStatus: "voicemail" as const, at: Date.now() };
-  await backend.mutation(internal.telephony.callEnded, end);
+  const calls = [];
+  for (const id of ["first", "second"]) {
+    const call = await backend.mutation(internal.telephony.callArrived, { from: phone(0), to: NORA, at: Date.now() });
+    const { voiceCallId } = call!;
+    const storageId = await backend.run((ctx) => ctx.storage.store(new Blob(["…"])));
+    const message = { voiceCallId, id, kind: "voicemail" as const, storageId, size: 1 };
+    await backend.mutation(internal.telephony.recordingReady, message);
+    const end = { voiceCallId, terminalStatus: "voicemail" as const, at: Date.now() };
+    await backend.mutation(internal.telephony.callEnded, end);
+    calls.push((await backend.run((ctx) => ctx.db.get(voiceCallId)))!);
+  }
+  // Both are written down after the second has taken the first one's place in the task.
+  for (const { _id: voiceCallId, voicemailKey: key = "" } of calls)
+    await backend.mutation(internal.transcripts.storeResult, { voiceCallId, key, text: "It's me again" });
   const mayCall = () =>
     backend.run(async (ctx) => (await mayContact(ctx, { loan: (await ctx.db.get(loanId))!, medium: "dial" })).kind);
   expect(await mayCall()).toBe("asleep");

@@ -123,13 +123,12 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
     await addRefusals(ctx, { orgId, ways, what, words: await quotable(ctx, reply), loanId, isStranger });
   }
   const dueAt = told ? undefined : nextReadingAt(reply);
-  // Read late, the member has it already, and says what else becomes of it.
-  if (reply.taskId || medium === "call") {
-    if (isRefusal) await endRunsAt(ctx, orgId, ways);
-    return ctx.db.patch(replyId, { dueAt });
-  }
-  await ctx.db.delete(replyId);
-  if (reply.isPrivate && told) return isRefusal ? endRunsAt(ctx, orgId, ways) : undefined;
+  // Without a task nobody could end it.
+  if (reply.taskId) await ctx.db.patch(replyId, { dueAt });
+  else await ctx.db.delete(replyId);
+  // Read late, or heard on the recorder, the member has it already, and says what else becomes of it.
+  if (reply.taskId || medium === "call" || (reply.isPrivate && told))
+    return isRefusal ? endRunsAt(ctx, orgId, ways) : undefined;
   // A telephone or mail program has answered by itself.
   if (!isRefusal && answeredBy === "nobody") return;
   const loan = loanId && (await ctx.db.get(loanId));
