@@ -56,7 +56,7 @@ export const read = internalMutation({
 });
 
 const ANSWERS = [
-  "Thanks, got it!",
+  "Thanks, sounds good!",
   "Sounds good to me.",
   "I'll take care of it tonight.",
   "Perfect, thank you so much.",
