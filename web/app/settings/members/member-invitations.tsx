@@ -82,6 +82,8 @@ function OrganizationInvitations({ organizationId, children }: { organizationId:
   const { data: open = [], refetch } = useQueryOf({
     queryKey: keyOf(organizationId),
     queryFn: () => openInvitations(organizationId),
+    // They are accepted elsewhere. Whoever has joined and left since isn't invited any more.
+    staleTime: 0,
   });
   const own = new Set(sent.map(({ email }) => email));
   const invitations = [...sent, ...open.filter(({ email }) => !own.has(email))].filter(

@@ -54,7 +54,7 @@ export function ProfilePageClient() {
       ))}
       <SettingsField
         label="Licensed States"
-        description="You hear of new leads in these states. Loan officers get them first."
+        description="You hear of new leads in these states. Loan officers get none from others, and from all while nothing is chosen."
         below={
           <ChipsPicker
             label="Licensed states"
