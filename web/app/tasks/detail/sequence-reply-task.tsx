@@ -1,4 +1,5 @@
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
+import { toastsAbove } from "@velto/ui/lib/toasts-above";
 import { Suspense, useState } from "react";
 import type { Task } from "../data/task-cache";
 import { type Medium, useTaskDrafts, withDraft } from "../data/task-drafts";
@@ -35,7 +36,7 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
       <Suspense fallback={<TaskDetailSkeleton />}>
         <TaskHistory task={task} />
       </Suspense>
-      <div className="border-t">
+      <div ref={toastsAbove} className="border-t">
         <div className="mx-auto flex w-full max-w-3xl flex-col gap-3 px-5 py-4">
           {replyChannels.length > 1 && (
             <Tabs value={medium} onValueChange={(next: Medium) => setChosen(next)}>
