@@ -100,7 +100,7 @@ export const update = memberMutation({
     await recordChanges(ctx, {
       loan,
       actor: byCaller(ctx),
-      actionText: `changed the asset ${asset.holderName || "without a name"}`,
+      actionText: `changed the asset ${{ ...asset, ...edit }.holderName || "without a name"}`,
       record: `asset ${id}`,
       changes: fieldChanges(asset, facts, edit, ["amount"]),
     });

@@ -108,7 +108,7 @@ export const update = memberMutation({
     await recordChanges(ctx, {
       loan,
       actor: byCaller(ctx),
-      actionText: `changed the employer ${employment.employerName || "without a name"}`,
+      actionText: `changed the employer ${next.employerName || "without a name"}`,
       record: `employment ${id}`,
       changes: fieldChanges(employment, next, edit, []),
     });

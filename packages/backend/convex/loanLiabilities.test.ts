@@ -14,7 +14,7 @@ test("the log names each debt, asset and house, and what changed of it", async (
   const assetId = await nora.mutation(api.loanAssets.insert, { loanId, borrowerIds, asset });
   const edits = [{ balance: 900 }, { type: "Installment" as const }, { isBeingPaidOff: true }, { isExcluded: true }];
   for (const update of edits) await nora.mutation(api.loanLiabilities.update, { id: debtId, scenarioId, update });
-  for (const update of [{ holderName: "Harborlight" }, { amount: 1999 }])
+  for (const update of [{ amount: 1999 }, { holderName: "Harborlight Ban" }, { holderName: "Harborlight Bank" }])
     await nora.mutation(api.loanAssets.update, { id: assetId, update });
   await nora.mutation(api.loanProperties.update, { id: propertyId, update: { streetAddress: "7 Elm Court" } });
   await nora.mutation(api.loanProperties.update, { id: propertyId, update: { annualHoi: 600 } });
@@ -32,7 +32,11 @@ test("the log names each debt, asset and house, and what changed of it", async (
       ["Street Address", "137 Larkfield Ave", "7 Elm Court"],
       ["Homeowner's Insurance", undefined, "$600"],
     ],
-    ["changed the asset Harborlight", ["Amount", "$2,000.10", "$1,999"]],
+    [
+      "changed the asset Harborlight Bank",
+      ["Amount", "$2,000.10", "$1,999"],
+      ["Holder Name", "Harborlight", "Harborlight Bank"],
+    ],
     [
       "changed the liability Bluestem Card",
       ["Type", "Revolving", "Installment"],

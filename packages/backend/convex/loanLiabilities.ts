@@ -112,7 +112,7 @@ export const update = memberMutation({
     await recordChanges(ctx, {
       loan,
       actor: byCaller(ctx),
-      actionText: `changed the liability ${liability.holderName || "without a name"}`,
+      actionText: `changed the liability ${{ ...liability, ...facts }.holderName || "without a name"}`,
       record: `liability ${id}`,
       changes: [...fieldChanges(liability, stored, words, AMOUNTS), ...chosen, ...named],
     });

@@ -299,7 +299,7 @@ async function noteChanges(
   await recordChanges(ctx, {
     loan,
     actor: byCaller(ctx),
-    actionText: `changed ${person.fullName || "a borrower"}`,
+    actionText: `changed ${fullNameOf({ ...person, ...edit }) || "a borrower"}`,
     record: `person ${person._id}`,
     changes: [...changed, ...removed].map((field) =>
       field === "taxpayerIdentifier"
@@ -325,7 +325,10 @@ export const upsertResidence = memberMutation({
       residences.find(({ _id }) => _id === residenceId) ??
       residences.find((each) => each.residencyType === residence.residencyType);
     const merged = stored
-      ? mergeChange(stored, residence, seen, { of: recordName(loan, person.fullName), parts: ["address"] })
+      ? mergeChange(stored, residence, seen, {
+          of: recordName(loan, person.fullName),
+          parts: ["address"],
+        })
       : residence;
     const fields = { ...merged, loanId: loan._id, personId, updatedAt: Date.now() };
     if (stored) await ctx.db.replace(stored._id, fields);

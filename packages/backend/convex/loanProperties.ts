@@ -78,7 +78,7 @@ export const update = memberMutation({
     await recordChanges(ctx, {
       loan,
       actor: byCaller(ctx),
-      actionText: `changed the property ${property.streetAddress || "without an address"}`,
+      actionText: `changed the property ${(after ?? property).streetAddress || "without an address"}`,
       record: `property ${id}`,
       changes: fieldChanges(before, after ? flatProperty(after) : {}, edit, AMOUNTS),
     });

@@ -60,13 +60,22 @@ function shownWords(value: unknown): string {
 /** The stored row's ids say nothing to people. */
 const isTelling = (text: string) => !/^[a-z0-9]{20,}$/.test(text);
 
+/** An address has other names on the pages. */
+const LABELS: Partial<Record<string, string>> = {
+  addressLine1: "Street Address",
+  addressLine2: "Address Line 2",
+  unitIdentifier: "Unit",
+  stateCode: "State",
+  postalCode: "ZIP Code",
+};
+
 function told(field: string, fields: Fields, tell: Merging["tell"]): { name: string; value: string | null } {
   const { name, value } = tell?.(field, fields) ?? {};
   const isCents = field.endsWith("Cents");
   const plain = fields[field];
   const words = isCents && typeof plain === "number" ? dollarText(plain / 100) : shownWords(plain);
   return {
-    name: name ?? titleWords(field.replace(/(Amount)?Cents$|Id$/, "")),
+    name: name ?? LABELS[field] ?? titleWords(field.replace(/(Amount)?Cents$|Id$/, "")),
     value: value === undefined ? (isTelling(words) ? words : null) : value,
   };
 }
