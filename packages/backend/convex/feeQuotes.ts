@@ -5,7 +5,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { openSealed } from "./lib/connections/connections";
-import { noteRefusedLogin } from "./lib/connections/refusedLogins";
+import { noteRefusedLogin, noteTakenLogin } from "./lib/connections/refusedLogins";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
 import {
@@ -107,6 +107,7 @@ export const storeResult = internalMutation({
     const waiting = await waitingScenario(ctx, wish);
     if (!waiting) return;
     const { scenario, loan, property, quotes } = waiting;
+    await noteTakenLogin(ctx, loan.orgId, "lodestar");
     await dropQuotes(ctx, quotes);
     const recordedAt = Date.now();
     const inputsKey = loanFeeInputsKey(loan, scenario, property && propertyFacts(property), recordedAt);

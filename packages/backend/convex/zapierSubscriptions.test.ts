@@ -193,6 +193,8 @@ test("Encompass gets a loan once, whatever becomes of its answer, and again only
   expect(sent.numberThere).toBe("E-7");
   expect(parseMismo34Loan(sent.loanFile).loanOfficer).toEqual({ fullName: "Lena", email: "lena@example.com" });
   expect(await loan()).toMatchObject({ pipelineStatus: "resubmitted" });
+  const taken = await company.as("Nora").query(api.orgConnections.getByKind, { kind: "encompass" });
+  expect(taken!.loginRefusedAt, "let in again").toBeUndefined();
 
   // Elsewhere E-7 is somebody else's loan.
   const { _id: id, config } = connection!;

@@ -6,7 +6,7 @@ import { internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { withoutTriggers } from "./lib/batch";
-import { noteRefusedLogin } from "./lib/connections/refusedLogins";
+import { noteRefusedLogin, noteTakenLogin } from "./lib/connections/refusedLogins";
 import { fail } from "./lib/errors";
 import { internalMutation, internalQuery, memberMutation } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
@@ -93,6 +93,7 @@ export const storeResult = internalMutation({
       recordActivity(ctx, { loan, actor: { kind: "system", label: name }, actionText, event: { kind: "exported" } });
     const ended = { ariveExportId: undefined };
     if (numberThere) {
+      await noteTakenLogin(ctx, loan.orgId, system);
       const submissionStatus = isUpdate ? "resubmitted" : "submitted";
       await ctx.db.patch(loan._id, { ...ended, ariveExport: undefined, [number]: numberThere, submissionStatus });
       return record(isUpdate ? "took over the changes" : `took over the loan as ${numberThere}`);

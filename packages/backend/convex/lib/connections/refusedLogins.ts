@@ -5,7 +5,7 @@ import { connectionOfKind } from "./connections";
 
 const NAMES = { arive: "ARIVE", encompass: "Encompass", lodestar: "LodeStar" } as const;
 
-/** The connection shows it until somebody saves it anew, and administrators get one letter. */
+/** The connection shows it until its login is taken again, and administrators get one letter. */
 export async function noteRefusedLogin(
   ctx: MutationCtx,
   orgId: Id<"organizations">,
@@ -32,4 +32,14 @@ export async function noteRefusedLogin(
       });
     }
   }
+}
+
+/** The other side may have let the same login in again. */
+export async function noteTakenLogin(
+  ctx: MutationCtx,
+  orgId: Id<"organizations">,
+  kind: keyof typeof NAMES,
+): Promise<void> {
+  const connection = await connectionOfKind(ctx, orgId, kind);
+  if (connection?.loginRefusedAt) await ctx.db.patch(connection._id, { loginRefusedAt: undefined });
 }
