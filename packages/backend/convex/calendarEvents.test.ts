@@ -166,7 +166,7 @@ test("only what an officer means to keep is a loan's next appointment, and priva
   await company.as("Imani").mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId: company.members.Caleb! });
   const page = { nowDate: NOW, tab: "upcoming", paginationOpts: { cursor: null, numItems: 9 } } as const;
   const { page: taken } = await company.as("Caleb").query(api.calendarEvents.listMine, page);
-  expect(taken.map(({ event }) => event.id)).toEqual(["manager's", "officer's"]);
+  expect(taken.map(({ event }) => `${event.id} ${event.title}`)).toEqual(["manager's Lunch", "officer's "]);
 });
 
 test("an appointment is booked once, its people are invited, and calendars get it", async () => {

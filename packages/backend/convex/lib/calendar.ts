@@ -129,7 +129,13 @@ export async function takeOverAppointments(ctx: MutationCtx, loanId: Id<"newLoan
     const holder = await ctx.db.get(membershipId);
     if (!holder || worksHere(holder) || event.is_cancelled) continue;
     const syncError = `This was ${holder.fullName}'s appointment. Add it to your own calendar.`;
-    await ctx.db.patch(_id, { membershipId: officer._id, syncState: "failed", syncError });
+    // Of what they kept to themselves, the loan's next officer learns whom to meet, and when.
+    const kept = event.is_private && {
+      event: { ...event, title: "", location: undefined },
+      markdown: undefined,
+      notes: undefined,
+    };
+    await ctx.db.patch(_id, { membershipId: officer._id, syncState: "failed", syncError, ...kept });
   }
 }
 
