@@ -520,6 +520,10 @@ test("points that came with the rate follow it, and those of a member are told o
   const austin = { city: "Austin", state: "tx", zip: "78701" };
   await nora.mutation(api.loanProperties.update, { id: subjectPropertyId!, update: austin });
   expect(await points(), "with the house's margin for Texas").toBe(second + 0.375);
+  await lead.answer("firstTimeBuyer", true);
+  await lead.answer("amiPercent", 80);
+  expect(await costOf(6), "without the agencies' adjustments").toBeLessThan(second);
+  expect(await points()).toBe(await costOf(6));
   await lead.choose("FHA 30 Year Fixed");
   expect(await points()).toBe(Math.max(0, await costOf(6)));
 

@@ -40,6 +40,7 @@ const offered = ({ scenario, property }: Terms): unknown[] => [
   scenario.internalProductId,
   scenario.pricing?.pricingPeriodDays,
   scenario.maturityTermMonths,
+  scenario.pricingAnswers,
   property?.state,
   property?.propertyType,
   property?.classification,
