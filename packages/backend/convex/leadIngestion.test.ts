@@ -53,6 +53,11 @@ async function start() {
   return { backend, company, address, post, loans, secondsToWait: () => wait };
 }
 
+async function refusedBy(company: Organization) {
+  const first = { leadProviderSlug: "website", paginationOpts: { cursor: null, numItems: 10 } };
+  return (await company.as("Nora").query(api.rawLeadPayloads.listRefused, first)).page;
+}
+
 const ACCEPTED = [200, "accepted"];
 const NOT_ACCEPTED = [200, "duplicate"];
 
@@ -275,7 +280,7 @@ test("a share of 50 % takes each second lead", async () => {
 test("a refused lead is kept, and shows what is wrong with it", async () => {
   const { company, post } = await start();
   const nora = company.as("Nora");
-  const list = () => nora.query(api.rawLeadPayloads.listRefused, { leadProviderSlug: "website" });
+  const list = () => refusedBy(company);
   const sent = { primaryBorrower: { firstName: "Ada" }, mail: "ada@example.com" };
   const fields = expect.arrayContaining(["primaryBorrower.email"]);
   const refused = (reason: string) => [422, { error: `This lead can't be taken in: ${reason}.`, fields }];
@@ -316,8 +321,7 @@ test("strangers and floods are turned away, and nothing that they sent is lost",
   const pause = Number(secondsToWait()) * 1000;
   const refused = async () => {
     await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(1));
-    const list = await company.as("Nora").query(api.rawLeadPayloads.listRefused, { leadProviderSlug: "website" });
-    return list.map(({ reason }) => reason);
+    return (await refusedBy(company)).map(({ reason }) => reason);
   };
   expect((await refused())[0]).toBe("more than 60 leads came within a minute");
   expect((await post(lead(70)))[0]).toBe(401);
@@ -352,8 +356,7 @@ test("a lead that can't be stored at once is stored later, or kept as refused", 
   }
   log.mockRestore();
   expect((await loans()).map(({ borrowerName }) => borrowerName)).toEqual(["José Number 1"]);
-  const refused = await company.as("Nora").query(api.rawLeadPayloads.listRefused, { leadProviderSlug: "website" });
-  expect(refused).toMatchObject([{ reason: "the program couldn't store it" }]);
+  expect(await refusedBy(company)).toMatchObject([{ reason: "the program couldn't store it" }]);
 });
 
 test("an export holds what the source sent, of the range alone, and goes after a week", async () => {

@@ -51,7 +51,7 @@ export function LeadSourcePageClient() {
       <DeliveryCard source={source} disabled={!mayManageLeadSources} />
       <DedupeCard source={source} disabled={!mayManageLeadSources} />
       {mayManageLeadSources && <LatestImportCard />}
-      {mayManageLeadSources && <RefusedLeadsCard />}
+      {mayManageLeadSources && <RefusedLeadsCard leadProviderSlug={slug} />}
       {mayManageLeadSources && <LeadExportsCard source={source} />}
       <UploadLeadsDialog
         open={isUploading}

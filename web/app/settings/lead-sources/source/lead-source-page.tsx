@@ -27,7 +27,10 @@ export const LeadSourcePage = preloadable<{ params: { slug: string } }>(function
           queryPreload(api.organizationMemberships.list, {}),
           queryPreload(api.sequences.listActiveLeadCreatedForImport, {}),
           queryPreload(api.csvImports.getLatest, { leadProviderSlug: slug }),
-          queryPreload(api.rawLeadPayloads.listRefused, { leadProviderSlug: slug }),
+          queryPreload(api.rawLeadPayloads.listRefused, {
+            leadProviderSlug: slug,
+            paginationOpts: { cursor: null, numItems: 10 },
+          }),
           queryPreload(api.leadExports.listRecent, { leadProviderSlug: slug }),
           queryPreload(api.csvImports.getMappedImportStatus, { csvImportId: null }),
         ]}
