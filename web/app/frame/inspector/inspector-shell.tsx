@@ -9,7 +9,11 @@ import { useLocation, useSelectionKey } from "@/lib/navigation/router-context";
 
 const SLIDE = "transition-transform duration-300 ease-smooth motion-reduce:transition-none md:transition-none";
 
-const CONTENT = "[data-slot=page-content]";
+/** The next Tab goes on in the page, not in the sidebar nor at the top of the window. */
+export function focusPage() {
+  const page = document.querySelector<HTMLElement>("[data-slot=inspector-main]");
+  (page?.querySelector<HTMLElement>("[data-slot=page-content]") ?? page)?.focus();
+}
 
 /** Where the keyboard begins on pages that have much above them, such as those of a loan. */
 export function PageContent({ children }: { children?: ReactNode }) {
@@ -39,10 +43,9 @@ export function InspectorShell({ children, inspector }: { children?: ReactNode; 
     if (selectionKey && !selection && shown.current) void setSelection(shown.current);
   };
   const { pathname } = useLocation();
-  // The next Tab goes on in the new page, not in the sidebar nor at the top of the window.
   useEffect(() => {
     const isByLink = document.activeElement?.matches("a[href]") && !page.current?.contains(document.activeElement);
-    if (isByLink || isFocusLost()) (page.current?.querySelector<HTMLElement>(CONTENT) ?? page.current)?.focus();
+    if (isByLink || isFocusLost()) focusPage();
   }, [pathname, page]);
 
   return (
