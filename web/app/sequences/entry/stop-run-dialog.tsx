@@ -11,11 +11,10 @@ interface StopRunDialogProps {
   loanLabel: string;
   /** Only a running run can be stopped. */
   status: string;
-  label?: string;
 }
 
 /** A button that asks before it ends a run. */
-export function StopRunDialog({ runId, loanLabel, status, label = "Stop Run" }: StopRunDialogProps) {
+export function StopRunDialog({ runId, loanLabel, status }: StopRunDialogProps) {
   const [isAsking, setIsAsking] = useState(false);
   const [error, setError] = useFailureLine(`Couldn't Stop Run of ${loanLabel}`);
   const button = useRef<HTMLButtonElement>(null);
@@ -35,7 +34,7 @@ export function StopRunDialog({ runId, loanLabel, status, label = "Stop Run" }: 
       )}
       {status === "running" && (
         <Button ref={button} variant="outline" size="sm" onClick={() => setIsAsking(true)}>
-          {label}
+          Stop Run
         </Button>
       )}
       <Alert size="sm" open={isAsking} onOpenChange={setIsAsking} finalFocus={() => button.current ?? next.current}>

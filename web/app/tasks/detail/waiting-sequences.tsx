@@ -24,7 +24,7 @@ export function WaitingSequences({ taskId }: { taskId: string }) {
           Resume
         </Button>
       )}
-      <StopRunDialog runId={runId} loanLabel={loanLabel} status="running" label="End" />
+      <StopRunDialog runId={runId} loanLabel={loanLabel} status="running" />
     </div>
   ));
 }
