@@ -13,7 +13,7 @@ export function SetUpPhone() {
   return (
     <HoverLink
       href={hasPhones ? "/settings/phone-numbers" : "/onboard-phone-system"}
-      className="text-foreground underline underline-offset-2"
+      className="whitespace-nowrap text-foreground underline underline-offset-2"
     >
       Set Up Phone
     </HoverLink>

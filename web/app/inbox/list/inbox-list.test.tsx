@@ -48,5 +48,5 @@ test("a row leads to its conversation or thread, and a mailbox that fell silent 
   const row = (name: RegExp) => expect.element(page.getByRole("link", { name }));
   await row(/Ada/).toHaveAttribute("href", "/inbox?conversationId=talk");
   await row(/appraisal/).toHaveAttribute("href", "/inbox?emailThreadId=letter");
-  await expect.element(page.getByText("E-mails to nora@work.example no longer arrive here.")).toBeVisible();
+  await expect.element(page.getByText("Emails to nora@work.example no longer arrive here.")).toBeVisible();
 });

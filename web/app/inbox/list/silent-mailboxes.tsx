@@ -16,9 +16,12 @@ export function SilentMailboxes() {
   return (
     <p className="px-1 text-xs text-muted-foreground">
       {isMissing
-        ? "Answers to your e-mails don't arrive here. "
-        : `E-mails to ${silent.map(({ username }) => username).join(" and ")} no longer arrive here. `}
-      <HoverLink href="/settings/connected-accounts" className="text-foreground underline underline-offset-2">
+        ? "Answers to your emails don't arrive here. "
+        : `Emails to ${silent.map(({ username }) => username).join(" and ")} no longer arrive here. `}
+      <HoverLink
+        href="/settings/connected-accounts"
+        className="whitespace-nowrap text-foreground underline underline-offset-2"
+      >
         {isMissing ? "Connect Mailbox" : "Reconnect"}
       </HoverLink>
     </p>
