@@ -43,13 +43,13 @@ export const propertyColumns = helper.columns([
   helper.accessor("propertyType", {
     header: "Type",
     width: "fit",
-    minWidth: 72,
+    minWidth: 108,
     cell: ({ cell, getValue }) => <cell.TextCell>{words(getValue())}</cell.TextCell>,
   }),
   helper.accessor("usageType", {
     header: "Occupancy",
     width: "fit",
-    minWidth: 96,
+    minWidth: 140,
     cell: ({ cell, getValue }) => <cell.TextCell>{words(getValue())}</cell.TextCell>,
   }),
   helper.accessor("yearBuilt", {
