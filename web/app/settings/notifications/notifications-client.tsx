@@ -89,7 +89,7 @@ function SettingRow({ id, kind, checked, disabled, onChange }: SettingRowProps) 
       <label htmlFor={id} className="min-w-0 flex-1 select-none">
         <span className="block text-sm font-medium">{label}</span>
         <SettingsCardRowDescription>
-          {UNWATCHED_KINDS.has(kind) ? `${description} Velto doesn't watch for these yet.` : description}
+          {UNWATCHED_KINDS.has(kind) ? `${description} Not sent yet.` : description}
         </SettingsCardRowDescription>
       </label>
       <Switch id={id} checked={checked} disabled={disabled} onCheckedChange={onChange} />
