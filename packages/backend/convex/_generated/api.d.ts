@@ -300,7 +300,6 @@ import type * as migrations_list from "../migrations/list.js";
 import type * as migrations_migration from "../migrations/migration.js";
 import type * as migrations_moveNumbers from "../migrations/moveNumbers.js";
 import type * as migrations_sealAnew from "../migrations/sealAnew.js";
-import type * as migrations_titleOfEachCompany from "../migrations/titleOfEachCompany.js";
 import type * as mirror from "../mirror.js";
 import type * as mismo from "../mismo.js";
 import type * as missedTexts from "../missedTexts.js";
@@ -720,7 +719,6 @@ declare const fullApi: ApiFromModules<{
   "migrations/migration": typeof migrations_migration;
   "migrations/moveNumbers": typeof migrations_moveNumbers;
   "migrations/sealAnew": typeof migrations_sealAnew;
-  "migrations/titleOfEachCompany": typeof migrations_titleOfEachCompany;
   mirror: typeof mirror;
   mismo: typeof mismo;
   missedTexts: typeof missedTexts;
