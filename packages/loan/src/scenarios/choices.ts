@@ -35,3 +35,7 @@ export function occupancyOf({
 /** A lower rate for a loan that VA has guaranteed already. To VA every other refinance is a cash-out. */
 export const isVaRateReduction = (terms: Pick<ScenarioTerms, "purpose" | "replacesVaLoan">): boolean =>
   terms.replacesVaLoan === true && purposeOf(terms) === "refi";
+
+/** Whoever replaces a loan of VA's has had one. */
+export const hasUsedVaBenefit = (terms: Pick<ScenarioTerms, "hasUsedVaBenefit" | "replacesVaLoan">): boolean =>
+  terms.hasUsedVaBenefit === true || terms.replacesVaLoan === true;

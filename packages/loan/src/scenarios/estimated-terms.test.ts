@@ -38,7 +38,7 @@ test.each<[string, ScenarioTerms, number, Partial<ScenarioSource>?]>([
     { program: va, hasUsedVaBenefit: true, replacesVaLoan: true, ...refinance("NoCashOut") },
     2_316_00,
   ],
-  ["VA, cash-out on such a loan", { program: va, replacesVaLoan: true, ...refinance("CashOut") }, 9_958_80],
+  ["VA, cash-out on such a loan", { program: va, replacesVaLoan: true, ...refinance("CashOut") }, 15_285_60],
   ["VA for a disabled veteran", { program: va }, 0, { isExemptFromFundingFee: true }],
   ["USDA: 1 % of all that is lent", { program: usda }, 4_678_79],
   ["conventional", { program: { family: "conventional" } }, 0],

@@ -1,5 +1,5 @@
 import { percentOfCents } from "@velto/utils/money";
-import { isVaRateReduction } from "./choices";
+import { hasUsedVaBenefit, isVaRateReduction } from "./choices";
 import type { ScenarioSource, ScenarioTerms } from "./types";
 import { scenarioValues } from "./values";
 
@@ -10,7 +10,7 @@ const FHA = 1.75;
 const USDA = 1;
 
 /** Since April 2023. Whoever has had such a loan before pays more where little or nothing is put down. */
-const vaFull = ({ hasUsedVaBenefit }: ScenarioTerms) => (hasUsedVaBenefit ? 3.3 : 2.15);
+const vaFull = (terms: ScenarioTerms) => (hasUsedVaBenefit(terms) ? 3.3 : 2.15);
 /** By what a buyer puts down, in percent of the price. */
 const VA_PURCHASE = [
   { downFrom: 10, percent: 1.25 },

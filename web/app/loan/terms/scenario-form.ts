@@ -1,5 +1,6 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import {
+  hasUsedVaBenefit,
   isVaRateReduction,
   type LoanPurpose,
   OCCUPANCIES,
@@ -89,7 +90,7 @@ export function scenarioForForm<Scenario extends LoanScenario>(scenario: Scenari
 }
 
 const earlierVaLoanOf = (scenario: LoanScenario): EarlierVaLoan =>
-  isVaRateReduction(scenario) ? "replaced" : scenario.hasUsedVaBenefit ? "other" : "none";
+  isVaRateReduction(scenario) ? "replaced" : hasUsedVaBenefit(scenario) ? "other" : "none";
 
 export type ScenarioForm = ReturnType<typeof scenarioForForm>;
 
