@@ -10,6 +10,13 @@ beforeAll(async () => {
 });
 afterAll(() => program.remove());
 
+async function changeOrganization(name: string): Promise<void> {
+  const workspace = await program.window("index.html");
+  await workspace.getByRole("button", { name: "App Sidebar Menu" }).click();
+  await workspace.getByRole("menuitem", { name: "Change Organization" }).click();
+  await workspace.getByRole("menuitem", { name }).click();
+}
+
 test("another organisation shows without one row of the last one", async () => {
   const workspace = await program.window("index.html");
   await workspace.getByText("Marcus Bellweather").first().waitFor();
@@ -23,20 +30,15 @@ test("another organisation shows without one row of the last one", async () => {
     record();
     Object.assign(window, { frames });
   });
-  const change = async (name: string) => {
-    await workspace.getByRole("button", { name: "App Sidebar Menu" }).click();
-    await workspace.getByRole("menuitem", { name: "Change Organization" }).click();
-    await workspace.getByRole("menuitem", { name }).click();
-  };
-  await change("Osprey Hollow Lending");
+  await changeOrganization("Osprey Hollow Lending");
   await workspace.getByText("OHL-001").first().waitFor();
   const frames = await workspace.evaluate(() => (window as unknown as { frames: string[] }).frames);
   expect(frames.filter((frame, index) => frame !== frames[index - 1])).toEqual(["old", "none", "new"]);
-  await change("Tallowbridge Home Loans");
+  await changeOrganization("Tallowbridge Home Loans");
   await workspace.getByText("Marcus Bellweather").first().waitFor();
 });
 
-test("an event shows while the window is closed, and a click opens what it is about", async () => {
+test("an event shows while the window is closed in another organisation, and a click opens what it is about", async () => {
   const workspace = await program.window("index.html");
   await workspace.evaluate(() => {
     const { Notification: Own } = window;
@@ -55,6 +57,8 @@ test("an event shows while the window is closed, and a click opens what it is ab
   const push = workspace.getByRole("tabpanel", { name: "Web Push" });
   await push.getByRole("switch", { name: "Loan operation failures" }).click();
   await workspace.getByText("This browser is ready").waitFor();
+  await changeOrganization("Osprey Hollow Lending");
+  await workspace.getByText("OHL-001").first().waitFor();
 
   const session = await workspace.context().newCDPSession(workspace);
   const state = async () => (await session.send("Browser.getWindowForTarget")).bounds.windowState;

@@ -27,6 +27,9 @@ interface Sealed {
   body: ArrayBuffer;
 }
 
+/** What was pressed, while its company opens. */
+let followed: PushMessage | undefined;
+
 /** Shows what the backend pushes to this program as notifications of the system, also while its window is closed. */
 export function PushMessages() {
   const subscription = useSubscription();
@@ -39,11 +42,21 @@ export function PushMessages() {
   const waiting = useQuery(api.webPushMessages.listMine, endpoint ? { endpoint } : "skip");
 
   const openId = useShownSession()?.session.activeOrganizationId ?? undefined;
-  const follow = ({ url, organizationId = openId }: PushMessage) => {
-    // Its pages are those of another company.
-    if (organizationId && organizationId !== openId) switchOrganization(organizationId).catch(showSwitchFailure);
+  const follow = (message: PushMessage) => {
+    const { url, organizationId = openId } = message;
+    const isHere = organizationId === undefined || organizationId === openId;
+    followed = isHere ? undefined : message;
+    if (!isHere)
+      switchOrganization(organizationId).catch((error: unknown) => {
+        followed = undefined;
+        showSwitchFailure(error);
+      });
     else if (/^\/(?!\/)/.test(url)) router.push(url);
   };
+  const goOn = useEffectEvent(() => {
+    if (followed && followed.organizationId === openId) follow(followed);
+  });
+  useEffect(() => goOn(), []);
 
   /** They wait in the list until the backend has heard that they are shown. */
   const shown = useRef(new Set<string>());
