@@ -9,7 +9,7 @@ import { cutText } from "../text";
 import { letterText } from "./letterText";
 import { logLetter } from "./logLetter";
 import { isReported } from "./receiveMail";
-import { addLetter, itemOf, threadsAbout } from "./threads";
+import { addLetter, threadsAbout } from "./threads";
 import { findLetterOwner } from "./whoseLetter";
 
 interface SentLetter {
@@ -42,7 +42,7 @@ export async function keepSentLetter(ctx: MutationCtx, sent: SentLetter): Promis
     // A friend may be a colleague's borrower: what is written to them, or to nobody on a loan, is none of ours.
     const isVisible = person !== null && (await visibleTo(ctx, owner._id, [person])).length > 0;
     const other = contact ? { contactId: contact._id } : { strangerAddress: wayOf(address) };
-    if (!isOfLoan && !isVisible && !(await hasThread(ctx, owner, subject, other))) continue;
+    if (!isOfLoan && !isVisible && (await threadsAbout(ctx, owner, subject, other)).length === 0) continue;
     const { thread, message: row } = await addLetter(ctx, {
       owner,
       contact,
@@ -74,15 +74,4 @@ export async function keepSentLetter(ctx: MutationCtx, sent: SentLetter): Promis
     });
     if (isOfLoan) await noteContact(ctx, loan._id, at, "attempted");
   }
-}
-
-async function hasThread(
-  ctx: MutationCtx,
-  { _id, orgId }: Doc<"organizationMemberships">,
-  subject: string,
-  other: Parameters<typeof threadsAbout>[3],
-): Promise<boolean> {
-  const threads = await threadsAbout(ctx, orgId, subject, other);
-  const items = await Promise.all(threads.map((thread) => itemOf(ctx, _id, thread._id)));
-  return items.some((item) => item !== null);
 }

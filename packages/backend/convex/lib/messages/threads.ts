@@ -57,27 +57,32 @@ export const insertThread = (
 ): Promise<Id<"emailThreads">> => ctx.db.insert("emailThreads", { ...thread, topic: topicOf(thread.subject) });
 
 /**
- * What was written under a subject with a contact, or with a stranger's address, and to whichever member. Each thread holds
- * a whole letter, and some write every day about something else: never read them all.
+ * What a member has in their list under a subject with a contact, or with a stranger's address. Each thread holds a whole
+ * letter, and some write every day about something else: never read them all.
  */
-export const threadsAbout = (
-  { db }: QueryCtx,
-  orgId: Id<"organizations">,
+export async function threadsAbout(
+  ctx: QueryCtx,
+  { _id: membershipId, orgId }: Doc<"organizationMemberships">,
   subject: string,
   other: Pick<Thread, "contactId" | "strangerAddress">,
-): Promise<Thread[]> =>
-  (other.contactId
-    ? db
-        .query("emailThreads")
-        .withIndex("by_orgId_contactId_topic", (q) =>
-          q.eq("orgId", orgId).eq("contactId", other.contactId).eq("topic", topicOf(subject)),
-        )
-    : db
-        .query("emailThreads")
-        .withIndex("by_orgId_strangerAddress_topic", (q) =>
-          q.eq("orgId", orgId).eq("strangerAddress", other.strangerAddress).eq("topic", topicOf(subject)),
-        )
+): Promise<{ thread: Thread; item: Item }[]> {
+  const topic = topicOf(subject);
+  const threads = await (
+    other.contactId
+      ? ctx.db
+          .query("emailThreads")
+          .withIndex("by_orgId_contactId_topic", (q) =>
+            q.eq("orgId", orgId).eq("contactId", other.contactId).eq("topic", topic),
+          )
+      : ctx.db
+          .query("emailThreads")
+          .withIndex("by_orgId_strangerAddress_topic", (q) =>
+            q.eq("orgId", orgId).eq("strangerAddress", other.strangerAddress).eq("topic", topic),
+          )
   ).collect();
+  const listed = threads.map(async (thread) => ({ thread, item: await itemOf(ctx, membershipId, thread._id) }));
+  return (await Promise.all(listed)).flatMap(({ thread, item }) => (item ? [{ thread, item }] : []));
+}
 
 /** The other side of a letter. */
 export const correspondentOf = ({ direction, from, to }: Thread["latestMessage"]): string | undefined =>
@@ -103,13 +108,10 @@ export async function addLetter(
   { owner, contact, loanId, subject, letter, isAutomatic = false, details }: Letter,
 ): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
   const other = contact ? { contactId: contact._id } : { strangerAddress: correspondentOf(letter) };
-  let known: { thread: Thread; item: Item } | undefined;
-  for (const thread of await threadsAbout(ctx, owner.orgId, subject, other)) {
-    // Whoever gets the loan's letters later gets no others along with them.
-    const isSameKind = !contact || (thread.loanId === undefined) === (loanId === undefined);
-    const item = known || !isSameKind ? null : await itemOf(ctx, owner._id, thread._id);
-    if (item) known = { thread, item };
-  }
+  // Whoever gets the loan's letters later gets no others along with them.
+  const known = (await threadsAbout(ctx, owner, subject, other)).find(
+    ({ thread }) => !contact || (thread.loanId === undefined) === (loanId === undefined),
+  );
   const timestamp = details?.timestamp ?? new Date().toISOString();
   const threadId =
     known?.thread._id ??

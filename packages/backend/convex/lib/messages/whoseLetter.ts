@@ -86,13 +86,11 @@ async function companyKnowing(ctx: QueryCtx, member: Member, other: string): Pro
   return member;
 }
 
-/** The member's talk with somebody under a subject. */
-async function threadWith(ctx: QueryCtx, { _id, orgId }: Member, { other, subject }: Correspondence) {
-  const people = await peopleAt(ctx, orgId, other);
-  const threads = await Promise.all(people.map(({ contactId }) => threadsAbout(ctx, orgId, subject, { contactId })));
-  for (const thread of threads.flat().toSorted((a, b) => b.timestamp.localeCompare(a.timestamp)))
-    if (await itemOf(ctx, _id, thread._id)) return thread;
-  return undefined;
+/** The member's latest talk with somebody under a subject. */
+async function threadWith(ctx: QueryCtx, member: Member, { other, subject }: Correspondence) {
+  const people = await peopleAt(ctx, member.orgId, other);
+  const found = await Promise.all(people.map(({ contactId }) => threadsAbout(ctx, member, subject, { contactId })));
+  return found.flat().toSorted((a, b) => b.thread.timestamp.localeCompare(a.thread.timestamp))[0]?.thread;
 }
 
 const lastSentIn = (ctx: QueryCtx, threadId: Id<"emailThreads">): Promise<Letter | null> =>
