@@ -36,7 +36,7 @@ import { isStored, useAgentChat } from "../chat/chat-context";
 import { chatComposerText, chatComposerValue } from "../chat/chat-text";
 import { rynClient } from "../client/ryn";
 import { chatTitle, showStartedChat } from "./start-chat";
-import { useLoanSearch } from "./use-loan-search";
+import { useLoanSearch } from "@/lib/data/use-loan-search";
 
 const ROUND = "rounded-full [corner-shape:round]!";
 

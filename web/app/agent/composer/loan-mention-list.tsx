@@ -5,7 +5,7 @@ import { menuPopupClassName } from "@velto/ui/components/menu";
 import { cn } from "@velto/ui/lib/cn";
 import { type Ref, useEffect, useId, useImperativeHandle, useState } from "react";
 import { loanLabel } from "../chat/chat-text";
-import { LOANS_AT_ONCE, useLoanSearch } from "./use-loan-search";
+import { LOANS_AT_ONCE, useLoanSearch } from "@/lib/data/use-loan-search";
 
 export interface LoanMentionKeys {
   onKeyDown: (props: Pick<SuggestionKeyDownProps, "event">) => boolean;

@@ -6,7 +6,7 @@ import { CreditCard20 } from "@velto/ui/components/icons/20px/credit-card";
 import { Government16 } from "@velto/ui/components/icons/16px/government";
 import { toastManager } from "@velto/ui/components/toast";
 import { CloudUpload } from "lucide-react";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { CancelButton, globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { useFastQuery } from "@/lib/data/queries";
 import { showFailure } from "@/lib/data/show-failure";
 import { Link } from "@/lib/navigation/link";
@@ -103,9 +103,7 @@ function askToReplace(encompassLoanId: string, update: () => Promise<void>): voi
     description: `This replaces what stands in Encompass as ${encompassLoanId}, also what was changed there.`,
     content: (
       <DialogFooter>
-        <Button variant="ghost" onClick={() => globalDialog.close()}>
-          Cancel
-        </Button>
+        <CancelButton />
         <Button onClick={replace}>Update</Button>
       </DialogFooter>
     ),

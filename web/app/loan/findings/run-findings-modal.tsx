@@ -9,7 +9,7 @@ import { Switch, SwitchField } from "@velto/ui/components/switch";
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { useRef, useState } from "react";
-import { globalDialog, useCloseDialog } from "@/app/frame/dialogs/global-dialog";
+import { CancelButton, useCloseDialog } from "@/app/frame/dialogs/global-dialog";
 import { DialogForm } from "@/components/form/dialog-form";
 import { SegmentedChoice } from "@/components/inputs/segmented-choice";
 import { optimistic } from "@/lib/data/optimistic";
@@ -205,9 +205,7 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
         )}
       </DialogBody>
       <DialogFooter>
-        <Button variant="ghost" onClick={() => globalDialog.close()}>
-          Cancel
-        </Button>
+        <CancelButton />
         <Button type="submit" loading={isSending} disabled={!canSubmit || retrieval.isRunning}>
           Run Findings
         </Button>

@@ -5,7 +5,7 @@ import { Field, FieldDescription, FieldLabel } from "@velto/ui/components/field"
 import { Refusal } from "@velto/ui/components/refusal";
 import { SelectButton } from "@velto/ui/components/select";
 import { type ClipboardEvent, type KeyboardEvent, useRef, useState } from "react";
-import { globalDialog } from "@/app/frame/dialogs/global-dialog";
+import { CancelButton } from "@/app/frame/dialogs/global-dialog";
 import { DialogForm } from "@/components/form/dialog-form";
 import { OptionPicker } from "@/components/inputs/option-picker";
 import { readEmails, roles } from "./invitation-roles";
@@ -120,9 +120,7 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
         </Field>
       </DialogBody>
       <DialogFooter>
-        <Button variant="ghost" onClick={() => globalDialog.close()}>
-          Cancel
-        </Button>
+        <CancelButton />
         <Button
           type="submit"
           disabled={emails.length === 0 && text.trim() === ""}

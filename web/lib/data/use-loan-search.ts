@@ -1,5 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { usePaginatedQuery } from "@/lib/data/paginated-queries";
+import { usePaginatedQuery } from "./paginated-queries";
 
 export const LOANS_AT_ONCE = 10;
 
