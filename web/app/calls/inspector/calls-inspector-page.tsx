@@ -1,5 +1,4 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { CallIncoming16 } from "@velto/ui/components/icons/16px/call-incoming";
 import { Suspense } from "react";
 import { InspectorLayout, NothingSelected } from "@/app/frame/inspector/inspector-layout";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
@@ -30,7 +29,7 @@ export const CallsInspectorPage = preloadable(function CallsInspectorPage() {
 function CallsInspector() {
   const { selectedId } = useVoiceCallHistory();
   const info = useQuery(api.voiceCalls.getCallInfo, selectedId.trim() ? { id: selectedId } : "skip");
-  if (!selectedId) return <NothingSelected noun="call" icon={<CallIncoming16 />} />;
+  if (!selectedId) return <NothingSelected noun="call" />;
   if (!info) return <NothingYet />;
   const { voiceCall, loanKey, personKey, recordingUrl } = info;
   const { name, description } = callTexts(voiceCall, "Unknown Caller");

@@ -3,7 +3,6 @@ import { ASSET_TYPES } from "@velto/loan/vocabulary/loan-fields";
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { GIFTS } from "@velto/mismo/agency-kinds";
 import { accountNumberOf } from "@velto/pricing/suggested-savings";
-import { PiggyBank16 } from "@velto/ui/components/icons/16px/piggy-bank";
 import { titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense } from "react";
@@ -56,7 +55,7 @@ function AssetInspector() {
   // The table may have gone on to rows that only it has read.
   const single = useQuery(api.loanAssets.get, pickedId && !listed ? { id: pickedId } : "skip");
   const asset: Asset | null | undefined = listed ?? single;
-  if (!pickedId) return <NothingSelected noun="asset" icon={<PiggyBank16 />} />;
+  if (!pickedId) return <NothingSelected noun="asset" />;
   if (asset === null) return <RemovedRecord noun="asset" />;
   return (
     <RecordInspector

@@ -73,11 +73,7 @@ function FindingsInspector({ loanKey }: { loanKey: string }) {
   const finding = listed ?? single;
   if (finding)
     return <FindingDetails key={finding._id} finding={finding} loanKey={loanKey} onRemoved={() => pick(null)} />;
-  return pickedId && single === undefined ? (
-    <InspectorLoader />
-  ) : (
-    <NothingSelected noun="finding" icon={<FileText16 />} />
-  );
+  return pickedId && single === undefined ? <InspectorLoader /> : <NothingSelected noun="finding" />;
 }
 
 const COMPANIES = {

@@ -1,7 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { JUNIOR_LIENS, monthsLeft, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { LIABILITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
-import { Credit16 } from "@velto/ui/components/icons/16px/credit";
 import { Label } from "@velto/ui/components/label";
 import { Separator } from "@velto/ui/components/separator";
 import { Switch, SwitchField, SwitchGroup } from "@velto/ui/components/switch";
@@ -59,7 +58,7 @@ function LiabilityInspector() {
     show: (store, { id }) => showLiabilityRemoval(store, id),
   });
   const debt = debts.find(({ _id }) => _id === pickedId);
-  if (!pickedId) return <NothingSelected noun="liability" icon={<Credit16 />} />;
+  if (!pickedId) return <NothingSelected noun="liability" />;
   if (!debt) return <RemovedRecord noun="liability" />;
   return (
     <RecordInspector

@@ -66,7 +66,7 @@ function MeetingsInspector({ list, preloadedId }: MeetingsInspectorProps) {
           <EmptyMedia variant="icon">
             <CalendarOne16 />
           </EmptyMedia>
-          <EmptyTitle>No Meeting Selected</EmptyTitle>
+          <EmptyTitle className="text-base">No Meeting Selected</EmptyTitle>
           {(rows.length > 0 || hasMore) && <EmptyDescription>Select a meeting to view its details.</EmptyDescription>}
         </EmptyHeader>
       </Empty>
