@@ -22,7 +22,7 @@ export const propertyColumns = helper.columns([
     header: "Address",
     hideHeader: true,
     width: "fill",
-    minWidth: 160,
+    minWidth: 200,
     cell: ({ row: { original: property } }) => (
       <RecordNameCell
         name={streetLine(property)}
