@@ -18,7 +18,7 @@ const runLabels: Record<Status, string> = {
 
 /** One that waits for somebody doesn't run. */
 export const RunStatus = ({ status, paused }: { status: Status; paused: boolean }) => (
-  <Badge color={status === "failed" ? "red" : status === "running" && !paused ? "green" : "zinc"}>
+  <Badge color={status === "failed" ? "red" : status !== "running" ? "zinc" : paused ? "yellow" : "green"}>
     {status === "running" && paused ? "Paused" : runLabels[status]}
   </Badge>
 );
