@@ -7,7 +7,6 @@ import { SettingsCatalogLogo } from "@/components/settings/settings-catalog";
 import { SettingsFields } from "@/components/settings/settings-fields";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
-import { useRights } from "@/lib/rights/use-rights";
 import { openCreditCredentials } from "../credit-login/open-credit-credentials";
 import { AccountRow } from "./account-row";
 import { type AccountConnection, ConnectAccountButton, PROVIDERS } from "./connect-account-button";
@@ -49,15 +48,13 @@ export function ConnectedAccountsPageClient() {
 
 /** Of several accounts only one is at work. */
 function UsedAccount({ account }: { account: AccountConnection | undefined }) {
-  const { mayConnectAccounts } = useRights();
-  if (!account && !mayConnectAccounts) return null;
-  const provider = account?.accountType === "OUTLOOK" ? PROVIDERS.outlook : PROVIDERS.google;
+  if (!account) return null;
+  const provider = account.accountType === "OUTLOOK" ? PROVIDERS.outlook : PROVIDERS.google;
   return (
     <SettingsCardFooter className="text-xs text-muted-foreground">
       <p>
-        {account
-          ? `Your appointments go into the calendar of ${account.username} (${provider}), and answers to your emails come to this address.`
-          : "Connect an account to see your appointments in its calendar and get answers to your emails there."}
+        Your appointments go into the calendar of {account.username} ({provider}), and answers to your emails come to
+        this address.
       </p>
     </SettingsCardFooter>
   );
