@@ -73,7 +73,7 @@ async function open() {
     };
     return { write, receive, send, log, inbox };
   };
-  return { backend, first, one: place(first, loans.one), two: place(second, loans.two) };
+  return { backend, first, second, one: place(first, loans.one), two: place(second, loans.two) };
 }
 
 test("what a colleague answers is no borrower's wish", async () => {
@@ -120,12 +120,16 @@ test("an answer belongs to the company whose letter it answers, wherever the mai
   expect([await one.log("Caleb"), await one.inbox("Nora")]).toEqual([[], []]);
 });
 
-test("a new letter is for the company that knows its sender", async () => {
-  const { backend, first, one, two } = await open();
-  const ada = await backend.run((ctx) => ctx.db.query("loanPeople").first());
-  await first.as("Nora").mutation(api.loanPeople.update, { personId: ada!._id, update: { email: "" } });
+test("a new letter is for the company in which its reader has the sender's loan, else for one that knows the sender", async () => {
+  const { first, second, one, two } = await open();
   await one.receive("Nora", "My income dropped.");
-  expect([await one.inbox("Nora"), await two.inbox("Nora")]).toEqual([[], ["unread: My income dropped."]]);
+  const ben = { firstName: "Ben", email: "ben@example.com", borrower: { borrowerPairId: "1", isPrimary: true } };
+  await second.addLoan({ officer: "Liam", people: [ben] });
+  await one.receive("Nora", "Is Liam away?", { from: "ben@example.com", subject: "Liam" });
+  await first.addLoan({ officer: "Caleb", people: [{ ...ben, email: "ann@example.com" }] });
+  await one.receive("Nora", "Is Caleb away?", { from: "ann@example.com", subject: "Caleb" });
+  expect(await two.inbox("Nora")).toEqual(["unread: Is Liam away?", "unread: My income dropped."]);
+  expect(await one.inbox("Nora")).toEqual(["unread: Is Caleb away?"]);
 });
 
 test("an answer to several people answers each of them", async () => {

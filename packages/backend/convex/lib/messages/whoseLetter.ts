@@ -77,13 +77,21 @@ async function findAnswered(ctx: QueryCtx, { userId }: Member, inReplyTo = ""): 
   return found.find(({ isOwn }) => isOwn) ?? found[0];
 }
 
-/** Who works for several companies may have one mailbox for all: a new letter is for the one that knows its sender. */
+/**
+ * Who works for several companies may have one mailbox for all: a new letter is for the one in which they have its sender's
+ * loan, else for one that knows the sender.
+ */
 async function companyKnowing(ctx: QueryCtx, member: Member, other: string): Promise<Member> {
-  if ((await peopleAt(ctx, member.orgId, other)).length > 0 || (await isColleagueAt(ctx, member.orgId, other)))
-    return member;
-  const memberships = await membershipsOf(ctx, member.userId);
-  for (const one of memberships.filter(worksHere)) if ((await peopleAt(ctx, one.orgId, other)).length > 0) return one;
-  return member;
+  const others = (await membershipsOf(ctx, member.userId)).filter((one) => worksHere(one) && one._id !== member._id);
+  if (others.length === 0 || (await isColleagueAt(ctx, member.orgId, other))) return member;
+  const knowing: Member[] = [];
+  for (const one of [member, ...others]) {
+    const people = await peopleAt(ctx, one.orgId, other);
+    const loans = await Promise.all(people.map(({ loanId }) => ctx.db.get(loanId)));
+    if (loans.some((loan) => loan?.assignedLoanOfficerId === one._id)) return one;
+    if (people.length > 0) knowing.push(one);
+  }
+  return knowing[0] ?? member;
 }
 
 /** The member's latest talk with somebody under a subject. */
