@@ -107,10 +107,11 @@ function showForm(context: Context, invitation: OpenInvitation, refusal?: Refusa
   return showPage(context, { title: `Join ${organizationName}`, body, status: refusal?.status });
 }
 
-function showJoined(context: Context, { organizationName, email }: OpenInvitation) {
+function showJoined(context: Context, { organizationName, email, person }: OpenInvitation) {
+  const whereElse = person === "known" ? ' Signed in already? Choose it under "Change Organization".' : "";
   const body = html`
     <h1>You've Joined ${organizationName}</h1>
-    <p>Open Velto, press "Sign In with Browser" and sign in as <strong>${email}</strong>.</p>
+    <p>Open Velto, press "Sign In with Browser" and sign in as <strong>${email}</strong>.${whereElse}</p>
   `;
   return showPage(context, { title: "Joined", body });
 }
