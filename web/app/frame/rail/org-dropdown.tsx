@@ -39,7 +39,7 @@ export function OrgDropdown() {
           label: organization.name,
           icon: (
             <Avatar square className="size-5">
-              <AvatarImage src={(isOpen ? logo : organization.imageUrl) ?? undefined} />
+              <AvatarImage src={organization.imageUrl} />
               <AvatarFallback>{getInitials(organization.name)}</AvatarFallback>
             </Avatar>
           ),
