@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { api } from "./_generated/api";
+import { api, internal } from "./_generated/api";
 import type { MutationCtx } from "./_generated/server";
 import { addOrganization, type Organization, startBackend } from "./lib/fixture.support";
 import { type ArrivedMail, receiveMail } from "./lib/messages/receiveMail";
@@ -140,4 +140,18 @@ test("an answer to several people answers each of them", async () => {
   for (const from of all) await one.receive("Caleb", `When, asks ${from}?`, { from });
   await one.send("Caleb", "On Friday.", [...all, "friend@home.example"]);
   expect(await one.inbox("Caleb")).toEqual(["On Friday.", "On Friday.", "On Friday."]);
+});
+
+test("what was written to nobody but a member is for nobody else when they leave", async () => {
+  const { backend, first, one } = await open();
+  await one.receive("Imani", "Caleb shouted at me.");
+  const tasks = async (name: string) => {
+    const list = { status: "open", paginationOpts: { cursor: null, numItems: 20 } } as const;
+    return (await first.as(name).query(api.tasks.list, list)).page.map(({ lastMessagePreview }) => lastMessagePreview);
+  };
+  expect(await tasks("Imani")).toEqual(["Caleb shouted at me."]);
+  const changes = [{ table: "member" as const, id: "Imani@one", row: null }];
+  await backend.mutation(internal.mirror.apply, { changes });
+  await backend.finishAllScheduledFunctions(vi.runAllTimers);
+  expect([await tasks("Nora"), await one.inbox("Nora")]).toEqual([[], []]);
 });

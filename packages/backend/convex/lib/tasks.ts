@@ -317,7 +317,12 @@ export async function handOnTasksOf(ctx: MutationCtx, left: Id<"organizationMemb
     .query("tasks")
     .withIndex("by_assigneeId_status_updatedAt", (q) => q.eq("assigneeId", left).eq("status", "open"))
     .take(HANDED_ON);
-  for (const { _id, orgId, loanId } of open) {
+  for (const { _id, orgId, loanId, source } of open) {
+    // A letter to nobody but them stays with them.
+    if (!loanId && source.kind === "sequence_reply" && source.medium === "email") {
+      await ctx.db.patch(_id, { status: "completed" });
+      continue;
+    }
     const next = await whoSeesTo(ctx, { orgId, loan: loanId && (await ctx.db.get(loanId)) });
     // Where nobody is there to take it, all of it stays as it is.
     if (!next) return false;
