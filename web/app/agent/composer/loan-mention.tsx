@@ -56,13 +56,15 @@ const LoanMention = Mention.extend({
   },
 });
 
-/** A key asks the form around to send, as its button would. */
+/** A key asks the form around to send, as its button would. While an answer is written, the next text gets a line of its own. */
 const submitWith = (key: "Enter" | "Mod-Enter") =>
   Submit.extend({
     addKeyboardShortcuts() {
       return {
         [key]: () => {
-          this.editor.view.dom.closest("form")?.requestSubmit();
+          const form = this.editor.view.dom.closest("form");
+          if (!this.editor.isEmpty && !form?.querySelector("[type=submit]:enabled")) return false;
+          form?.requestSubmit();
           return true;
         },
       };

@@ -130,7 +130,9 @@ export function useComposerEditor<Item extends ComposerItem = ComposerItem>(opti
     const isTaken = event.defaultPrevented || event.nativeEvent.isComposing || event.keyCode === 229;
     if (isTaken || engine.isComposing) return;
     if (!isTextarea) handleEditingKey(engine, event);
-    const effect = sendKey(event);
+    const asked = sendKey(event);
+    // While an answer is written, the next text gets a line of its own.
+    const effect = asked === "send" && submitDisabled && /\S/.test(content) ? "break" : asked;
     if (effect === "break") {
       event.preventDefault();
       if (isTextarea) breakLine();
