@@ -5,6 +5,8 @@ import { Textarea } from "@velto/ui/components/textarea";
 import { Toggle } from "@velto/ui/components/toggle";
 import { cn } from "@velto/ui/lib/cn";
 import { isFocusLost } from "@velto/ui/lib/focus-fallback";
+import { firstClick } from "@velto/ui/lib/first-click";
+import { leaveFocus } from "@velto/ui/lib/stray-press";
 import { useMutation } from "convex/react";
 import { useEffect, useRef } from "react";
 import { useDraft, withoutSent } from "@/lib/data/drafts";
@@ -27,7 +29,8 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
           size="sm"
           variant={isPicking ? "default" : "outline"}
           disabled={!isCommentable}
-          onClick={review.togglePicking}
+          onMouseDown={leaveFocus}
+          onClick={firstClick(review.togglePicking)}
         >
           {isPicking ? "Select a Spot on the PDF" : "Add Comment"}
         </Button>
