@@ -4,13 +4,3 @@ export const firstClick =
   (event: Click): void => {
     if (event.detail < 2) void run(event);
   };
-
-/**
- * For buttons that go with their row: by the second click of a double click the next row has moved up. Whoever clicks on
- * means the rows that follow.
- */
-export const removingClick =
-  <Click extends { detail: number }>(run: (event: Click) => unknown) =>
-  (event: Click): void => {
-    if (event.detail !== 2) void run(event);
-  };

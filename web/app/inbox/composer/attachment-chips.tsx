@@ -9,7 +9,6 @@ import {
 } from "@velto/ui/components/attachment";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
-import { removingClick } from "@velto/ui/lib/first-click";
 import { leaveFocus } from "@velto/ui/lib/stray-press";
 import { Image } from "@/components/layout/image";
 
@@ -49,7 +48,7 @@ export function AttachmentChips({ files, disabled, onRemove }: AttachmentChipsPr
               aria-label={`Remove ${file.filename}`}
               disabled={disabled}
               onMouseDown={leaveFocus}
-              onClick={removingClick(() => onRemove(file))}
+              onClick={() => onRemove(file)}
             >
               <Cross />
             </AttachmentAction>

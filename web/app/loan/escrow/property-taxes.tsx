@@ -2,7 +2,6 @@ import { Button } from "@velto/ui/components/button";
 import { Loader16 } from "@velto/ui/components/icons/16px/loader";
 import { PlusLarge } from "@velto/ui/components/icons/20px/plus-large";
 import { cn } from "@velto/ui/lib/cn";
-import { removingClick } from "@velto/ui/lib/first-click";
 import {
   SettingsCard,
   SettingsCardFooter,
@@ -112,7 +111,7 @@ function TaxRows({ view, save }: { view: EscrowView; save: (update: EscrowUpdate
             variant="ghost"
             size="sm"
             aria-label={`Remove Installment ${index + 1}`}
-            onClick={removingClick(() => save({ removeTaxInstallmentId: id }))}
+            onClick={() => save({ removeTaxInstallmentId: id })}
           >
             Remove
           </Button>

@@ -13,7 +13,6 @@ import {
 } from "@velto/ui/components/combobox";
 import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { Trash } from "@velto/ui/components/icons/16px/trash";
-import { removingClick } from "@velto/ui/lib/first-click";
 import { leaveFocus } from "@velto/ui/lib/stray-press";
 import { typeAhead, useFirstField } from "@velto/ui/lib/type-ahead";
 import { dollarsToCents } from "@velto/utils/money";
@@ -112,7 +111,7 @@ function EmploymentPanel({ employment, loanKey }: { employment: Employment; loan
         variant="ghost"
         size="icon-sm"
         aria-label={`Delete ${name}`}
-        onClick={removingClick(() => (isBlank ? remove({ id: _id }) : askToDelete(name, () => remove({ id: _id }))))}
+        onClick={() => (isBlank ? void remove({ id: _id }) : askToDelete(name, () => remove({ id: _id })))}
       >
         <Trash />
       </Button>
@@ -156,7 +155,7 @@ function OtherIncomePanel({ income }: { income: LoanIncome }) {
         size="icon-sm"
         aria-label="Delete income"
         disabled={isPending}
-        onClick={removingClick(() => (monthlyAmountCents ? askToDelete(name, () => remove({ id })) : remove({ id })))}
+        onClick={() => (monthlyAmountCents ? askToDelete(name, () => remove({ id })) : void remove({ id }))}
       >
         <Trash />
       </Button>
