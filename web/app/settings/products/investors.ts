@@ -10,8 +10,11 @@ export function useEnabledInvestors(): ReadonlySet<string> | undefined {
   return investors && new Set(investors.filter(({ enabled }) => enabled).map(({ nmlsId }) => nmlsId));
 }
 
+export const investorLogo = (nmlsId: string | undefined) => INVESTOR_DEFINITIONS.find((each) => each.nmlsId === nmlsId);
+
+/** By their names on the Investors page, where they are enabled. */
 const withProducts = new Intl.ListFormat(LOCALE, { type: "disjunction" }).format(
-  Object.values(INVESTORS).map(({ name }) => name),
+  Object.values(INVESTORS).map(({ name, nmlsId }) => investorLogo(nmlsId)?.title ?? name),
 );
 
 /** Why there is nothing to choose from, whatever somebody searches for. */
@@ -21,5 +24,3 @@ export function whyNoProducts(enabled: ReadonlySet<string> | undefined): string 
   const isAnyListed = Object.values(INVESTORS).some(({ nmlsId }) => enabled.has(nmlsId));
   return isAnyListed ? undefined : `Your enabled investors have no products here. Enable ${withProducts}.`;
 }
-
-export const investorLogo = (nmlsId: string | undefined) => INVESTOR_DEFINITIONS.find((each) => each.nmlsId === nmlsId);
