@@ -186,9 +186,11 @@ it.each([
   ],
   [
     "what a letter has chosen",
-    () => {
+    async () => {
       (page.getByRole("combobox").element() as HTMLElement).focus();
-      return userEvent.keyboard("o");
+      await userEvent.keyboard("o");
+      await expect.element(page.getByRole("option")).toHaveAttribute("data-highlighted");
+      await userEvent.keyboard("{Enter}");
     },
   ],
 ])("neither a press beside a dialog nor a single Escape throws away %s", async (_, fill) => {
