@@ -83,6 +83,17 @@ test(
       }
     }
 
+    // Lists and the agent tell when somebody was last in touch: no talk is later, or from before the loan came in.
+    const untimely = await backend.run(async (ctx) => {
+      const talks = (await ctx.db.query("phoneCalls").collect()).filter((call) => call.loanId && call.connectedAt);
+      const loans = await Promise.all(talks.map((call) => ctx.db.get(call.loanId!)));
+      return talks.filter(({ startedAt = 0 }, index) => {
+        const { receivedAt, lastContactedAt = 0 } = loans[index]!;
+        return startedAt < receivedAt || startedAt > lastContactedAt;
+      });
+    });
+    expect(untimely).toEqual([]);
+
     // Each way to earn a living, read from its papers, gives the income that the loan was made for.
     const incomes = await Promise.all(
       DEMO_LOANS.filter(({ stage }) => stage !== "lead").map(async ({ key, income }) => {

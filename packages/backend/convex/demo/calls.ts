@@ -6,7 +6,7 @@ import { recordActivity } from "../lib/loan/activity";
 import { peopleOf } from "../lib/loan/loanPeople";
 import type { NewRow } from "../lib/rows";
 import { DAY } from "./facts";
-import { loanWithKey } from "./loans";
+import { loanWithKey, noteTalk } from "./loans";
 import type { Demo, Member } from "./people";
 
 const MINUTE = 60_000;
@@ -126,13 +126,15 @@ async function addCalls(
   const midnight = now - (now % DAY);
   // Oldest first: lists show the newest row on top.
   for (let index = count - 1; index >= 0; index -= 1) {
-    const loan = loans[(index * 7) % loans.length]!;
-    const [person] = await peopleOf(ctx, loan._id);
-    if (!person?.mobilePhone) continue;
     const ending = ENDINGS[index % ENDINGS.length]!;
     const day = Math.floor(index / HOURS.length) + 1;
     const startedAt =
       index === 0 ? now - 50 * MINUTE : midnight - day * DAY + (HOURS[index % HOURS.length]! + 5) * HOUR;
+    // Nobody has called new leads yet, nor anybody before they came in.
+    const known = loans.filter((loan) => loan.lastContactedAt !== undefined && loan.receivedAt < startedAt);
+    const loan = known[(index * 7) % known.length];
+    const [person] = loan ? await peopleOf(ctx, loan._id) : [];
+    if (!loan || !person?.mobilePhone) continue;
     const recording = ending.minutes > 2 ? recordings.shift() : undefined;
     const recordingKey = recording && (await keepSound(ctx, member, "recording", recording));
     await addCall(ctx, { member, loan, person, own: own.number, ending, startedAt, recordingKey });
@@ -180,6 +182,7 @@ async function addCall(ctx: MutationCtx, call: DemoCall): Promise<void> {
     entities: [{ kind: "call", callId }],
     happenedAt: startedAt,
   });
+  if (!isInbound || connectedAt) await noteTalk(ctx, loan._id, startedAt);
 }
 
 async function addVoicemails(ctx: MutationCtx, nora: Member, { voicemails, greeting }: Sounds): Promise<void> {
