@@ -12,6 +12,8 @@ beforeEach(async () => {
   // The library itself asks for this in its first file only.
   await cleanup();
   toastManager.close();
+  // Letters that were caught for a record which never came.
+  for (const input of document.querySelectorAll("body > input")) input.remove();
   document.documentElement.removeAttribute("class");
   localStorage.clear();
   for (const cookie of document.cookie.split("; ")) document.cookie = `${cookie.split("=")[0]}=; path=/; max-age=0`;
