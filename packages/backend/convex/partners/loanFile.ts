@@ -66,7 +66,7 @@ function unstated(loan: Mismo34Loan, xml: string): string[] {
   const isOwned = ({ borrowerLabels }: { borrowerLabels: string[] }) => borrowerLabels.length > 0;
   const isRefinance = loanSetup.refiOrPurchase !== undefined && loanSetup.refiOrPurchase !== "purchase";
   const facts: [name: string, isStated: boolean][] = [
-    ["version of the specification", xml.includes("<AboutVersionIdentifier>")],
+    ["version of the format", xml.includes("<AboutVersionIdentifier>")],
     ["name of the system", xml.includes("<LoanOriginationSystemName>")],
     ["foreign or seasonal income", jobs.every((job) => (job.isForeignIncome ?? job.isSeasonalIncome) !== undefined)],
     ["share of a business", jobs.every((job) => !job.isSelfEmployment || job.ownershipInterestType !== undefined)],
