@@ -28,16 +28,6 @@ export const isShown = (kind: NotificationKind): boolean => kind !== "newSms";
 /** The kinds that members switch on and off themselves. */
 export const ACTIVE_NOTIFICATION_KINDS = NOTIFICATION_KINDS.filter(isShown);
 
-/** Nothing in the program watches for these yet. */
-export const UNWATCHED_KINDS: ReadonlySet<NotificationKind> = new Set([
-  "activationFailure",
-  "reviewOverdue",
-  "unassignedLoanRole",
-  "borrowerRevision",
-  "pricingApproval",
-  "tridDeadline",
-]);
-
 export const vNotificationKind = literals(...NOTIFICATION_KINDS);
 export const vNotificationChannel = literals(...NOTIFICATION_CHANNELS);
 
@@ -141,8 +131,6 @@ export const vNotificationEventPayload = v.union(
     preview: v.optional(v.string()),
     senderName: v.optional(v.string()),
     senderPhone: v.optional(v.string()),
-    /** For the loan's officer, when the text came to a colleague's number. */
-    ...loanKeyFields,
   }),
   v.object({
     kind: v.literal("smsHandoff"),

@@ -5,7 +5,6 @@ import {
   type NotificationChannel,
   type NotificationKind,
   notificationKindDefinitions,
-  UNWATCHED_KINDS,
 } from "@velto/notifications/notifications";
 import { Switch } from "@velto/ui/components/switch";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
@@ -32,7 +31,6 @@ export function SettingsNotificationsPageClient() {
   };
   const isDisabled = (channel: NotificationChannel, kind: NotificationKind) =>
     channel === "sms" ||
-    UNWATCHED_KINDS.has(kind) ||
     (channel === "inApp" && kind === "smsHandoff") ||
     (channel === "webPush" && webPush.isDisabled);
 
@@ -60,7 +58,7 @@ export function SettingsNotificationsPageClient() {
                     key={kind}
                     id={`${channel}-${kind}`}
                     kind={kind}
-                    checked={!UNWATCHED_KINDS.has(kind) && settings?.[channel][kind] === true}
+                    checked={settings?.[channel][kind] === true}
                     disabled={isDisabled(channel, kind)}
                     onChange={(enabled) => void change(channel, kind, enabled)}
                   />
@@ -88,9 +86,7 @@ function SettingRow({ id, kind, checked, disabled, onChange }: SettingRowProps) 
     <SettingsCardRow>
       <label htmlFor={id} className="min-w-0 flex-1 select-none">
         <span className="block text-sm font-medium">{label}</span>
-        <SettingsCardRowDescription>
-          {UNWATCHED_KINDS.has(kind) ? `${description} Not sent yet.` : description}
-        </SettingsCardRowDescription>
+        <SettingsCardRowDescription>{description}</SettingsCardRowDescription>
       </label>
       <Switch id={id} checked={checked} disabled={disabled} onCheckedChange={onChange} />
     </SettingsCardRow>

@@ -199,8 +199,7 @@ async function insertMembership(
     membershipId,
     inApp: allKinds(true),
     email: allKinds(false),
-    // Texts have no switch of their own: whoever lets the program notify them at all hears of them.
-    webPush: { ...allKinds(false), newSms: true },
+    webPush: allKinds(false),
     sms: allKinds(false),
   });
   return membershipId;

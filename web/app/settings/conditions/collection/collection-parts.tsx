@@ -1,16 +1,10 @@
-import { Text } from "@velto/ui/components/text";
 import { createSettingsPart } from "@/components/settings/settings-part";
 import { preloadable } from "@/lib/data/preloadable";
 
 const Heading = createSettingsPart("CollectionHeading", "h1", "text-lg font-semibold");
 
 export const CollectionHeading = preloadable<{ library: boolean }>(function CollectionHeading({ library }) {
-  return (
-    <div className="flex flex-col gap-1">
-      <Heading>{library ? "Condition Templates Library" : "Your Condition Templates"}</Heading>
-      <Text>Design them here. No loan is asked for conditions yet.</Text>
-    </div>
-  );
+  return <Heading>{library ? "Condition Templates Library" : "Your Condition Templates"}</Heading>;
 });
 
 export const Toolbar = createSettingsPart(
