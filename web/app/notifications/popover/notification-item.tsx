@@ -75,8 +75,7 @@ export function NotificationItem({ notification, selected = false, onNavigate, o
           {phone && (
             <>
               <Separator orientation="vertical" className="h-4 self-center" />
-              {/* Unread until somebody was reached. */}
-              <CallbackButton payload={phone} onCalled={onNavigate} onError={onError} />
+              <CallbackButton payload={phone} onCalled={open} onError={onError} />
             </>
           )}
         </div>
