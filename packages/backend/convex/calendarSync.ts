@@ -23,8 +23,7 @@ export const begin = internalMutation({
     }
     const { startsAt, endsAt, event } = row;
     const attendees = (event.attendees ?? []).map(({ email, display_name: name }) => ({ email, name }));
-    const { title, location } = event;
-    return { id, accountId: account._id, title, ...(location && { location }), startsAt, endsAt, timeZone, attendees };
+    return { id, accountId: account._id, title: event.title, startsAt, endsAt, timeZone, attendees };
   },
 });
 

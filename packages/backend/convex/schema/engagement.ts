@@ -160,7 +160,6 @@ export const engagementTables = {
     runId: v.optional(v.id("sequenceRuns")),
     status: literals("open", "completed"),
     completedAt: v.optional(v.number()),
-    completedBy: v.optional(vMembershipId),
     updatedAt: v.number(),
     /** For a contact without a name, or none. */
     contactName: v.string(),
@@ -226,8 +225,6 @@ export const engagementTables = {
     contactIds: v.array(v.id("contacts")),
     /** What came with it from the calendar. */
     markdown: v.optional(v.string()),
-    /** What the member has written about it here. */
-    notes: v.optional(v.string()),
     loanId: v.optional(vLoanId),
     appId: v.optional(v.string()),
     createdByMembershipId: v.optional(vMembershipId),

@@ -15,14 +15,13 @@ export interface ScheduleAppointmentProps {
 export function ScheduleAppointmentModal({ loanId, borrower }: ScheduleAppointmentProps) {
   const { email, name } = borrower;
   const [participants] = useState(() => (email ? [{ email, name }] : []));
-  const save = ({ startDate, endDate, participants: people, requestId, title, location }: AppointmentDraft) => {
+  const save = ({ startDate, endDate, participants: people, requestId, title }: AppointmentDraft) => {
     globalDialog.close();
     void bookAppointment({
       loanId,
       participants: people,
       requestId,
       title: title.trim(),
-      location: location.trim(),
       startsAt: startDate.getTime(),
       endsAt: endDate.getTime(),
       timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,

@@ -8,7 +8,6 @@ import { cn } from "@velto/ui/lib/cn";
 import { addMinutes, addWeeks, startOfWeek } from "date-fns";
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useQuery } from "@/lib/data/queries";
-import { ClosedTimes } from "./closed-times";
 import type { AppointmentDraft, Participant } from "./draft";
 import { EventBlock, eventLook } from "./event-block";
 import { NewAppointment } from "./new-appointment";
@@ -40,7 +39,7 @@ export function Schedule({
   const today = useToday();
   const [draft, setDraft] = useState<AppointmentDraft | null>(null);
   /** Goes along to the next time that is picked: a wrong time or a stray press costs nobody what they have typed. */
-  const typed = useRef<Pick<AppointmentDraft, "title" | "participants" | "location">>(null);
+  const typed = useRef<Pick<AppointmentDraft, "title" | "participants">>(null);
   const [anchor, setAnchor] = useState<Element | null>(null);
   const [scrollArea, setScrollArea] = useState<HTMLDivElement | null>(null);
   const stored = useQuery(api.calendarEvents.listForWeek, {
@@ -68,8 +67,6 @@ export function Schedule({
         participants: defaultNewAppointmentParticipants,
         requestId: crypto.randomUUID(),
         title: defaultNewAppointmentTitle,
-        // Everybody invited reads it: no number stands there unasked.
-        location: "Phone call",
         ...typed.current,
       });
     },
@@ -126,7 +123,6 @@ export function Schedule({
             <span />
             {days.map(({ date, events }) => (
               <div key={date.getTime()} className="relative border-l">
-                <ClosedTimes day={date} />
                 {events.map(({ id, ...event }) => (
                   <EventBlock key={id} day={date} {...event} />
                 ))}
@@ -173,8 +169,8 @@ export function Schedule({
                   draft={draft}
                   isTitleSuggested={draft.title === defaultNewAppointmentTitle}
                   onChange={(next) => {
-                    const { title, participants, location } = next;
-                    typed.current = { title, participants, location };
+                    const { title, participants } = next;
+                    typed.current = { title, participants };
                     setDraft(next);
                   }}
                   onSave={() => {

@@ -1,7 +1,6 @@
 import type { api } from "@velto/backend/convex/_generated/api";
-import { type BusinessHours, isOpenAt } from "@velto/definitions/business-hours";
 import type { FunctionReturnType } from "convex/server";
-import { addDays, endOfWeek, format, isSameMonth, isSameYear, parse, startOfWeek } from "date-fns";
+import { addDays, endOfWeek, format, isSameMonth, parse, startOfWeek } from "date-fns";
 
 export const MINUTES_PER_DAY = 1440;
 export const SNAP_MINUTES = 15;
@@ -60,7 +59,7 @@ export function getDaysForRender({ selectedDate, events }: { selectedDate: Date;
     });
   const monthLabel = isSameMonth(first, last)
     ? format(first, "LLLL y")
-    : `${format(first, isSameYear(first, last) ? "LLL" : "LLL y")} - ${format(last, "LLL y")}`;
+    : `${format(first, "LLL")} - ${format(last, "LLL")} ${format(first, "y")}`;
   return {
     days: dates.map((date): RenderDay => ({
       date,
@@ -92,18 +91,6 @@ export const spanStyle = ({ from, to }: { from: number; to: number }) => ({
   top: `${(from / MINUTES_PER_DAY) * 100}%`,
   height: `${((to - from) / MINUTES_PER_DAY) * 100}%`,
 });
-
-/** When the company is closed on a day, in minutes. */
-export function closedTimes(day: Date, hours: BusinessHours): { from: number; to: number }[] {
-  const times: { from: number; to: number }[] = [];
-  for (const from of TIME_SLOTS) {
-    if (isOpenAt(hours, slotTime(day, from).getTime())) continue;
-    const last = times.at(-1);
-    if (last?.to === from) last.to += SNAP_MINUTES;
-    else times.push({ from, to: from + SNAP_MINUTES });
-  }
-  return times;
-}
 
 /** A press within this band means the slot. */
 export const slotBand = (minute: number) => ({
