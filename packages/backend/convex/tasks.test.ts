@@ -113,11 +113,10 @@ test("answers to a sequence become one task, and what is written back arrives on
   const sent = await backend.run((ctx) => ctx.db.query("smsMessages").collect());
   expect(sent.filter(({ clientMessageId }) => clientMessageId)).toMatchObject([{ body: "It's Nora." }]);
   expect(await list("completed")).toMatchObject([{ lastMessagePreview: "It's Nora.", completedAt: NOW + 60_000 }]);
-  // Somebody else who works the loan sees the task and who completed it, another officer doesn't.
+  // Somebody else who works the loan sees the task, another officer doesn't.
   expect(await company.as("Priya").query(api.tasks.get, { taskId })).toMatchObject({
     replyChannels: ["email"],
     emailFrom: "priya@example.com",
-    completedByName: "Nora",
   });
   expect(await company.as("Caleb").query(api.tasks.get, { taskId })).toBeNull();
   await expect(company.as("Caleb").mutation(api.tasks.sendReply, { ...reply, requestId: "r2" })).rejects.toThrow(

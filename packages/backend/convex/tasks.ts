@@ -163,13 +163,12 @@ export const setCompleted = memberMutation({
       if (answeredAt !== undefined && lastInboundAt > answeredAt)
         fail(`There is news from ${contactName}. The task stays open.`);
       if (draft?.stepRunId) await finishStep(ctx, draft.stepRunId, { error: DISMISSED });
-      const completedBy = ctx.caller.membership._id;
-      return ctx.db.patch(_id, { status: "completed", completedAt: updatedAt, completedBy, updatedAt });
+      return ctx.db.patch(_id, { status: "completed", completedAt: updatedAt, updatedAt });
     }
     // Its member may have left the company since: then their successor sees it.
     const assignee = await whoSeesTo(ctx, { orgId, holderId: assigneeId, loan: loanId && (await ctx.db.get(loanId)) });
-    const open = { status: "open" as const, completedAt: undefined, completedBy: undefined };
-    await ctx.db.patch(_id, { ...open, assigneeId: assignee?._id ?? assigneeId, updatedAt });
+    const open = { status: "open" as const, completedAt: undefined, updatedAt };
+    await ctx.db.patch(_id, { ...open, assigneeId: assignee?._id ?? assigneeId });
   },
 });
 

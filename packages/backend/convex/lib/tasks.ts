@@ -382,11 +382,9 @@ export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
 
 /** A task as screens receive it. */
 export async function taskRecord(ctx: CallerCtx, task: Task) {
-  const { contactId: _contact, runId: _run, orgId: _org, voicemailKey, completedBy, ...rest } = task;
-  const isColleagues = completedBy !== undefined && completedBy !== ctx.caller.membership._id;
-  const [assignee, colleague, { contact, offer }] = await Promise.all([
+  const { contactId: _contact, runId: _run, orgId: _org, voicemailKey, ...rest } = task;
+  const [assignee, { contact, offer }] = await Promise.all([
     task.assigneeId ? ctx.db.get(task.assigneeId) : null,
-    isColleagues ? ctx.db.get(completedBy) : null,
     replyWays(ctx, task),
   ]);
   return {
@@ -400,7 +398,5 @@ export async function taskRecord(ctx: CallerCtx, task: Task) {
       rest.source.kind === "voice_follow_up"
         ? rest.source.phone
         : (contact?.phone ?? contact?.email ?? rest.contactName),
-    /** The colleague who completed it, perhaps while the caller was at it. */
-    completedByName: colleague?.fullName,
   };
 }

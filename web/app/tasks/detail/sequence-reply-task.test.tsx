@@ -95,17 +95,14 @@ test("a text stays in the channel for which it was written", async () => {
   await expect.element(screen.getByLabelText("SMS Reply")).toHaveValue("Short");
 });
 
-test("who wants no more texts in the middle of one can be sent it as a letter, once", async () => {
-  const { sent, screen, change } = await show(["stored"]);
+test("what was to be a text becomes no letter by itself, and can be copied", async () => {
+  const { screen, change } = await show([]);
   await userEvent.fill(screen.getByLabelText("SMS Reply"), "Shall we say four?");
   const cannotReplyReason = "This contact has opted out of text messages.";
   await change({ replyChannels: ["email"], cannotReplyReason });
   await expect.element(screen.getByText(cannotReplyReason)).toBeVisible();
-  const field = screen.getByLabelText("Email Reply");
-  await expect.element(field).toHaveValue("Shall we say four?");
-  await screen.getByRole("button", { name: "Send Reply" }).click();
-  await expect.element(field).toHaveValue("");
-  expect(sent).toMatchObject([{ medium: "email", text: "Shall we say four?" }]);
+  await expect.element(screen.getByLabelText("Email Reply")).toHaveValue("");
+  await expect.element(screen.getByText("This wasn't sent: “Shall we say four?”")).toBeVisible();
 });
 
 test("a draft stands in its field, ready to send, and doesn't come back once it was emptied", async () => {

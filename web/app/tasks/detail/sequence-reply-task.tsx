@@ -26,10 +26,6 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
   /** Whoever empties the field doesn't want the draft back. */
   const nothing = draft && "";
   const medium = replyChannels.includes(chosen) ? chosen : replyChannels[0];
-  /** A borrower may say "STOP" while somebody writes to them: the words move to what is left. */
-  const isGone = medium !== undefined && medium !== chosen;
-  /** Where the words in the field are kept. */
-  const keptIn = isGone && written[medium] === undefined ? chosen : (medium ?? chosen);
   return (
     <>
       <TaskHeader task={task} onBack={onBack} />
@@ -49,7 +45,7 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
               </TabsList>
             </Tabs>
           )}
-          {isGone && cannotReplyReason && (
+          {medium && medium !== chosen && cannotReplyReason && (
             <p role="status" className="text-xs text-muted-foreground">
               {cannotReplyReason}
             </p>
@@ -60,22 +56,15 @@ export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReply
               key={medium}
               task={task}
               medium={medium}
-              text={written[keptIn] ?? ""}
-              // What has moved is gone where it came from: sent or emptied, it would come back.
+              text={written[medium] ?? ""}
               onTextChange={(change) =>
-                setTyped((kept) => ({
-                  ...kept,
-                  [keptIn]: nothing,
-                  [medium]: change(kept[medium] ?? kept[keptIn] ?? written[keptIn] ?? "") || nothing,
-                }))
+                setTyped((kept) => ({ ...kept, [medium]: change(withDraft(kept, draft)[medium] ?? "") || nothing }))
               }
             />
           ) : (
-            <>
-              <p className="text-muted-foreground">{cannotReplyReason ?? "Replies are unavailable for this task."}</p>
-              <UnsentReplies taskId={task._id} draft={draft} />
-            </>
+            <p className="text-muted-foreground">{cannotReplyReason ?? "Replies are unavailable for this task."}</p>
           )}
+          <UnsentReplies taskId={task._id} draft={draft} replyChannels={replyChannels} />
         </div>
       </div>
     </>

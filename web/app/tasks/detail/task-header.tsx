@@ -4,7 +4,6 @@ import { ArrowCornerUpLeft } from "@velto/ui/components/icons/16px/arrow-corner-
 import { ArrowLeft16 } from "@velto/ui/components/icons/16px/arrow-left";
 import { BellOff16 } from "@velto/ui/components/icons/16px/bell-off";
 import { Checkmark } from "@velto/ui/components/icons/16px/checkmark";
-import { Timestamp } from "@velto/ui/components/timestamp";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { firstClick } from "@velto/ui/lib/first-click";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
@@ -17,7 +16,7 @@ import { showCompletion, type Task } from "../data/task-cache";
 import { WaitingSequences } from "./waiting-sequences";
 
 export function TaskHeader({ task, onBack }: { task: Task; onBack: () => void }) {
-  const { _id: taskId, status, contactName, sequenceName, assigneeName, completedAt, completedByName, way } = task;
+  const { _id: taskId, status, contactName, sequenceName, assigneeName, way } = task;
   const [error, setError] = useFailureLine(`Couldn't Update Task of ${contactLabel(contactName)}`);
   const setCompleted = useSave(api.tasks.setCompleted, {
     show: showCompletion,
@@ -77,11 +76,6 @@ export function TaskHeader({ task, onBack }: { task: Task; onBack: () => void })
           {isCompleted ? "Reopen" : "Complete"}
         </Button>
       </TopBar>
-      {completedAt !== undefined && completedByName && (
-        <p role="status" className="border-b px-5 py-2 text-xs text-muted-foreground">
-          {completedByName} completed this task · <Timestamp date={completedAt} />
-        </p>
-      )}
       <WaitingSequences taskId={taskId} />
       {error && (
         <p role="alert" className="border-b px-5 py-2 text-xs text-destructive-foreground">
