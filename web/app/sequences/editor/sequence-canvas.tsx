@@ -104,7 +104,6 @@ export function SequenceCanvas() {
         <SequenceControls
           orgId={orgId}
           step={steps.find(({ id }) => id === selectedId)}
-          hasSteps={steps.length > 0}
           onChange={changeSequence}
           onClose={() => {
             leaveControls(`step:${selectedId}`);

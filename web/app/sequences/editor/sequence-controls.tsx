@@ -32,8 +32,6 @@ const waitUnits: { label: string; value: Wait["unit"] }[] = [
 interface SequenceControlsProps {
   orgId: Id<"organizations">;
   step: OutboundSequenceStep | undefined;
-  /** There is one to select. */
-  hasSteps: boolean;
   onChange: ChangeSequence;
   onClose: () => void;
   onDelete: (stepId: string) => Promise<void>;
@@ -46,7 +44,7 @@ const liesOverSteps = (panel: Element) => getComputedStyle(panel).position === "
  * Everything about one step. In a narrow window it covers the steps, and only while one is chosen: then the keyboard goes
  * on in it, and Escape leads back. In a text Escape does nothing, since whoever types would go on typing into nowhere.
  */
-export function SequenceControls({ orgId, step, hasSteps, onChange, onClose, onDelete }: SequenceControlsProps) {
+export function SequenceControls({ orgId, step, onChange, onClose, onDelete }: SequenceControlsProps) {
   const panel = useRef<HTMLElement>(null);
   const stepId = step?.id;
   useEffect(() => {
@@ -85,7 +83,7 @@ export function SequenceControls({ orgId, step, hasSteps, onChange, onClose, onD
           <DeleteStep key={`delete ${step.id}`} onDelete={() => onDelete(step.id)} />
         </div>
       ) : (
-        hasSteps && <p className="px-5 text-muted-foreground">Select a step to edit it.</p>
+        <p className="px-5 text-muted-foreground">Select a step to edit it.</p>
       )}
     </aside>
   );

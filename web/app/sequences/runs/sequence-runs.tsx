@@ -1,9 +1,6 @@
-import { api } from "@velto/backend/convex/_generated/api";
 import { AppScrollable } from "@velto/ui/components/app-scrollable";
 import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { Suspense, useRef } from "react";
-import { ErrorBoundary } from "react-error-boundary";
-import { useLiveList } from "@/lib/data/use-live-list";
 import type { Enroll, EnrollmentAttempt } from "../data/use-enrollments";
 import { EnrollmentAttempts } from "./enrollment-attempts";
 import { RunBoundary } from "./run-boundary";
@@ -43,19 +40,9 @@ export function SequenceRuns({ sequenceId, attempts, enroll, selectedRunId, onSe
             </Suspense>
           </RunBoundary>
         ) : (
-          <ErrorBoundary fallback={null}>
-            <Suspense>
-              <NoRunSelected sequenceId={sequenceId} />
-            </Suspense>
-          </ErrorBoundary>
+          <p className="text-muted-foreground">Select a run.</p>
         )}
       </AppScrollable>
     </div>
   );
-}
-
-/** The list beside it says when there is none, and when it can't be read. */
-function NoRunSelected({ sequenceId }: { sequenceId: string }) {
-  const { rows } = useLiveList(api.outboundSequences.listRuns, { sequenceId });
-  return rows.length > 0 && <p className="text-muted-foreground">Select a run.</p>;
 }
