@@ -1,6 +1,8 @@
 import { xmlItems, xmlPath, xmlString } from "./values";
 import type { XmlRecord, XmlValue } from "./xml";
 
+/** Leads from a house to what is owed on it. */
+export const LIEN = "ASSET_IsAssociatedWith_LIABILITY";
 /** Leads from a borrower to whoever applies with them. */
 export const JOINT_CREDIT = "ROLE_SharesJointCreditReportWith_ROLE";
 

@@ -1,4 +1,4 @@
-import { JOINT_CREDIT } from "./deal";
+import { JOINT_CREDIT, LIEN } from "./deal";
 import type { Mismo34Loan } from "./mismo-34-loan";
 import { type XmlTree, writeXml } from "./write-xml";
 
@@ -23,6 +23,12 @@ const number = (value: number | undefined) => (value === undefined ? undefined :
 const flag = (answer: boolean | undefined) => (answer === undefined ? undefined : String(answer));
 const yesNo = (answer: boolean | undefined) => (answer === undefined ? undefined : answer ? "Yes" : "No");
 const capital = (word: string | undefined) => word && word[0]!.toUpperCase() + word.slice(1);
+
+/** The standard wants words for whatever is of no kind that it knows. */
+const kind = (name: string, type: string | undefined, description?: string): Record<string, XmlTree> => ({
+  [name]: type,
+  [`${name}OtherDescription`]: type === "Other" ? description || type : undefined,
+});
 
 /** What the agencies have added to the standard stands in a place of its own, under their prefix. */
 function added(name: string, content: Record<string, XmlTree>): XmlTree {
@@ -149,8 +155,7 @@ function borrowerRole(borrower: Borrower): XmlTree {
           CURRENT_INCOME_ITEM_DETAIL: {
             CurrentIncomeMonthlyTotalAmount: money(income.monthlyTotalAmount),
             EmploymentIncomeIndicator: flag(income.employmentIncomeIndicator),
-            IncomeType: income.incomeType,
-            IncomeTypeOtherDescription: income.incomeTypeOtherDescription,
+            ...kind("IncomeType", income.incomeType, income.incomeTypeOtherDescription),
           },
         })),
       },
@@ -283,9 +288,8 @@ function assets({ assets: accounts = [], properties = [] }: LoanFile): XmlTree {
         ASSET_DETAIL: {
           AssetAccountIdentifier: asset.accountId,
           AssetCashOrMarketValueAmount: money(asset.amount),
-          AssetType: asset.type,
-          AssetTypeOtherDescription: asset.typeOtherDescription,
-          FundsSourceType: asset.fundsSourceType,
+          ...kind("AssetType", asset.type, asset.typeOtherDescription),
+          ...kind("FundsSourceType", asset.fundsSourceType),
           EXTENSION: added("ASSET_DETAIL_EXTENSION", {
             IncludedInAssetAccountIndicator: flag(asset.includedInAssetAccount),
           }),
@@ -318,8 +322,7 @@ const liability = (debt: One<"debts">): XmlTree => ({
     LiabilityPaymentIncludesTaxesInsuranceIndicator: flag(debt.paymentIncludesTaxesInsurance),
     LiabilityPayoffStatusIndicator: flag(debt.isBeingPaidOff),
     LiabilityRemainingTermMonthsCount: number(debt.remainingTermMonths),
-    LiabilityType: debt.type,
-    LiabilityTypeOtherDescription: debt.typeOtherDescription,
+    ...kind("LiabilityType", debt.type, debt.typeOtherDescription),
     LiabilityUnpaidBalanceAmount: money(debt.balance),
     SubjectLoanResubordinationIndicator: flag(debt.subjectLoanResubordination),
   },
@@ -330,8 +333,7 @@ const expense = (owed: One<"expenses">): XmlTree => ({
   "@xlink:label": owed.mismoKey,
   ExpenseMonthlyPaymentAmount: money(owed.monthlyPaymentAmount),
   ExpenseRemainingTermMonthsCount: number(owed.remainingTermMonths),
-  ExpenseType: owed.type,
-  ExpenseTypeOtherDescription: owed.typeOtherDescription,
+  ...kind("ExpenseType", owed.type, owed.typeOtherDescription),
   EXTENSION: added("EXPENSE_EXTENSION", { ExpenseExclusionIndicator: flag(owed.excluded) }),
 });
 
@@ -385,7 +387,7 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
       HOUSING_EXPENSE: (terms.housingExpenses ?? []).map((cost) => ({
         HousingExpensePaymentAmount: money(cost.paymentAmount),
         HousingExpenseTimingType: cost.timingType,
-        HousingExpenseType: cost.type,
+        ...kind("HousingExpenseType", cost.type),
       })),
     },
     INTEREST_ONLY: { InterestOnlyTermMonthsCount: number(terms.interestOnlyTermInMonths) },
@@ -416,7 +418,7 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
     PURCHASE_CREDITS: {
       PURCHASE_CREDIT: purchaseCredits.map(({ amount, type }) => ({
         PurchaseCreditAmount: money(amount),
-        PurchaseCreditType: type,
+        ...kind("PurchaseCreditType", type),
       })),
     },
     QUALIFICATION: {
@@ -433,7 +435,7 @@ function loan({ loanSetup: terms = {}, adjustmentItems = [], purchaseCredits = [
           ? "Purchase"
           : "Refinance"
         : terms.loanPurposeType,
-      MortgageType: programProvider && PROVIDERS[programProvider],
+      ...kind("MortgageType", programProvider && PROVIDERS[programProvider]),
       NoteAmount: money(terms.noteAmount),
       NoteRatePercent: number(terms.interestRate),
     },
@@ -454,10 +456,9 @@ function loanBeside(beside: One<"relatedLoans">): { loan: XmlTree; lender: XmlTr
       },
       LOAN_DETAIL: { HELOCIndicator: flag(beside.heloc) },
       ORIGINATION_FUNDS: {
-        ORIGINATION_FUND: (beside.originationFunds ?? []).map(({ sourceType, sourceTypeOtherDescription }) => ({
-          FundsSourceType: sourceType,
-          FundsSourceTypeOtherDescription: sourceTypeOtherDescription,
-        })),
+        ORIGINATION_FUND: (beside.originationFunds ?? []).map(({ sourceType, sourceTypeOtherDescription }) =>
+          kind("FundsSourceType", sourceType, sourceTypeOtherDescription),
+        ),
       },
       PAYMENT: {
         PAYMENT_RULE: {
@@ -476,7 +477,7 @@ function loanBeside(beside: One<"relatedLoans">): { loan: XmlTree; lender: XmlTr
 type Link = [from: string | undefined, to: string | undefined, type: string];
 
 /** Which house a mortgage rests on, and who applies together, stand in no record. */
-const KEPT_LINKS = ["ASSET_IsAssociatedWith_LIABILITY", JOINT_CREDIT];
+const KEPT_LINKS = [LIEN, JOINT_CREDIT];
 
 function links(file: LoanFile): Link[] {
   const { borrowers = [], assets: accounts = [], properties = [], debts = [], expenses = [], relatedLoans = [] } = file;

@@ -71,16 +71,23 @@ export const isStudentLoan = ({ type, loanType }: Account) =>
 
 const MOST_MONTHS = 999;
 
+interface Running extends Account {
+  remainingTermMonths?: number;
+  isPaymentAssumed?: boolean;
+  isBeingPaidOff?: boolean;
+}
+
 /**
  * For how long a debt goes on. Where nobody has said so, the payment tells that its creditor asks for; a loan that nobody
- * pays yet leaves it open.
+ * pays yet leaves it open, unless it ends with the closing.
  */
-export function monthsLeft(debt: Account & { remainingTermMonths?: number; isPaymentAssumed?: boolean }) {
-  const { type, balance = 0, monthlyPayment = 0, remainingTermMonths, isPaymentAssumed } = debt;
-  const isLien = [...MORTGAGES, ...JUNIOR_LIENS].includes(type);
-  if (remainingTermMonths !== undefined || balance <= 0 || isLien) return remainingTermMonths;
+export function monthsLeft(debt: Running): number | undefined {
+  const { type, balance = 0, monthlyPayment = 0, remainingTermMonths, isPaymentAssumed, isBeingPaidOff } = debt;
+  const isCreditLine = type === "HELOC" || REVOLVING.includes(type);
+  const isMortgage = !isCreditLine && [...MORTGAGES, ...JUNIOR_LIENS].includes(type);
+  if (remainingTermMonths !== undefined || balance <= 0 || isMortgage) return remainingTermMonths;
   if (OVERDUE.includes(type)) return 1;
-  if (!monthlyPayment || (isPaymentAssumed && !REVOLVING.includes(type))) return undefined;
+  if (!monthlyPayment || (isPaymentAssumed && !isCreditLine)) return isBeingPaidOff ? 1 : undefined;
   return Math.min(MOST_MONTHS, Math.ceil(balance / monthlyPayment));
 }
 

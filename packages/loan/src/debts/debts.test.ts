@@ -100,6 +100,12 @@ test.each<[string, Parameters<typeof monthsLeft>[0], number | undefined]>([
     { type: "Installment", balance: 2000, monthlyPayment: 20, isPaymentAssumed: true },
     undefined,
   ],
+  [
+    "one that ends with the closing",
+    { type: "Installment", balance: 2000, monthlyPayment: 20, isPaymentAssumed: true, isBeingPaidOff: true },
+    1,
+  ],
+  ["a credit line", { type: "HELOC", balance: 2000, monthlyPayment: 20, isPaymentAssumed: true }, 100],
   ["a judgment", { type: "MonetaryJudgment", balance: 2000 }, 1],
   ["a mortgage", { type: "MortgageLoan", balance: 200_000, monthlyPayment: 2000 }, undefined],
 ])("the months left of a debt: %s", (_, debt, months) => {

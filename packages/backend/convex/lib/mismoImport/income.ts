@@ -105,11 +105,9 @@ const INCOME_TYPES = valuesOf(mismo.IncomeBase);
 export function importedIncome({ incomeType, incomeTypeOtherDescription, monthlyTotalAmount }: Income) {
   // Stored in the standard's own spelling.
   const value = known(INCOME_TYPES, incomeType === "AccessoryUnitIncome" ? "AccessoryUnitIincome" : incomeType);
+  const description = incomeTypeOtherDescription ?? (value ? undefined : incomeType);
   return {
-    incomeType: present({
-      value: value ?? "Other",
-      description: incomeTypeOtherDescription ?? (value ? undefined : incomeType),
-    }),
+    incomeType: present({ value: value ?? "Other", description: description === "Other" ? undefined : description }),
     monthlyAmountCents: signedCents(monthlyTotalAmount),
   } satisfies Partial<NewRow<"loanIncomes">>;
 }

@@ -2,6 +2,7 @@ import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import { stateNames } from "@velto/definitions/us-states";
 import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { describedKind } from "@velto/mismo/agency-kinds";
+import { LIEN } from "@velto/mismo/deal";
 import type { Mismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { isSameAddress } from "@velto/utils/same-address";
 import { splitTitle } from "@velto/utils/title";
@@ -113,9 +114,7 @@ type Debt = Mismo34Loan["debts"][number];
 
 /** The labels of the houses that a debt rests on, where the file says so. */
 export const housesUnder = ({ relationships }: Mismo34Loan, { sourceLabel }: Debt) =>
-  relationships
-    .filter(({ type, to }) => type === "ASSET_IsAssociatedWith_LIABILITY" && to && to === sourceLabel)
-    .map(({ from }) => from);
+  relationships.filter(({ type, to }) => type === LIEN && to && to === sourceLabel).map(({ from }) => from);
 
 /** Some systems give no debt a type. What has a kind of mortgage, or a house below it, is one all the same. */
 function typeOf(file: Mismo34Loan, debt: Debt) {
