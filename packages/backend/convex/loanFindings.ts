@@ -39,6 +39,7 @@ import {
   type RunOptions,
   runOptionsFor,
   type UnderwritingProvider,
+  whatIsMissing,
 } from "./lib/underwriting/runOptions";
 import { submissionOf } from "./lib/underwriting/submission";
 import { retrieveCreditOrder } from "./loanCreditRequests";
@@ -249,21 +250,29 @@ export const creditAnswered = internalMutation({
   args: { creditRequestId: v.id("creditRequests") },
   handler: async (ctx, { creditRequestId }) => {
     const request = await ctx.db.get(creditRequestId);
-    if (!request) return;
+    const loan = request && (await ctx.db.get(request.loanId));
+    if (!loan) return;
     const waiting = (await findingsOf(ctx, request.loanId)).filter(
       (finding) => finding.creditRequestId === creditRequestId && finding.status === "pending",
     );
-    for (const { _id } of waiting) {
+    const fails = (id: Id<"ausFindings">, message: Finding["messages"][number]) =>
+      ctx.db.patch(id, { ...FAILED, updatedAt: Date.now(), messages: [message] });
+    for (const { _id, scenarioId } of waiting) {
       if (request.status === "pending") await ctx.db.patch(_id, { outcome: request.outcome });
-      else if (request.status === "success") {
-        await ctx.db.patch(_id, { outcome: "running" });
-        await askAgency(ctx, _id, "submit");
-      } else await ctx.db.patch(_id, { ...FAILED, updatedAt: Date.now(), messages: [NO_CREDIT] });
+      else if (request.status !== "success") await fails(_id, NO_CREDIT);
+      else {
+        // The report brings debts of which something may be unknown.
+        const missing = await whatIsMissing(ctx, loan, await ctx.db.get(scenarioId));
+        if (missing) await fails(_id, { ...INCOMPLETE, message: missing });
+        else {
+          await ctx.db.patch(_id, { outcome: "running" });
+          await askAgency(ctx, _id, "submit");
+        }
+      }
     }
   },
 });
 
-const FAILED = { status: "error", outcome: "settled" } as const;
 const NO_CREDIT = {
   level: "error",
   category: "Credit",
@@ -272,6 +281,8 @@ const NO_CREDIT = {
   actionDescription: "Pull credit, then run findings again.",
   requiresAction: true,
 };
+const FAILED = { status: "error", outcome: "settled" } as const;
+const INCOMPLETE = { level: "error", category: "Submission", code: "INCOMPLETE", requiresAction: true };
 const REFUSED = {
   level: "error",
   category: "Submission",

@@ -460,6 +460,21 @@ test("a run that needs new credit asks for permission, orders it once and then g
   expect(await doesWithoutAppraisal(300_000_00)).toBe(false);
 });
 
+test("what a new report leaves open is asked for, and sent to no agency", async () => {
+  const loan = await openLoan(["900-45-0005"]);
+  const update = { purpose: { kind: "purchase" as const } };
+  await loan.nora.mutation(api.loanScenarios.update, { scenarioId: loan.scenarioId, update });
+  await loan.run({ provider: "fannie-mae", hasPermission: true });
+  await loan.settle();
+  const [finding] = await loan.findings();
+  expect(finding).toMatchObject({ status: "error", messages: [{ code: "INCOMPLETE" }] });
+  expect(finding!.messages[0]!.message.split("\n")).toEqual([
+    "Add before running findings:",
+    "Real Estate: home under Harborlight Mortgage.",
+    "Liabilities: months left of Fernhill Student Loans.",
+  ]);
+});
+
 test("housing and debts make the total ratio, also where the rate may soon rise, and no let house is their housing", async () => {
   const loan = await openLoan();
   const income = { incomeType: { value: "Pension" as const }, source: { kind: "other" as const } };
@@ -579,11 +594,9 @@ test("a home of which nobody has said what it is goes to no agency", async () =>
       const home = (await ctx.db.query("loanProperties").first())!;
       await ctx.db.patch(home._id, { propertyType });
     });
-  await describe(undefined);
-  await expect(loan.run()).rejects.toThrow("Choose the property's type");
   await describe("multiUnit");
-  await expect(loan.run()).rejects.toThrow("Choose the property's number of units");
-  await describe("singleFamily");
+  await expect(loan.run()).rejects.toThrow("Real Estate: property type & units.");
+  await describe(undefined);
   const { loanId, orgId } = (await loan.backend.run((ctx) => ctx.db.get(loan.people[0]!)))!;
   const [cabin] = await loan.backend.run(async (ctx) =>
     Promise.all(
@@ -597,7 +610,13 @@ test("a home of which nobody has said what it is goes to no agency", async () =>
   await loan.nora.mutation(api.loanScenarios.update, { scenarioId, update: { purpose: { kind: "purchase" } } });
   const liability = { holderName: "HARBORLIGHT MORTGAGE", type: "MortgageLoan" as const, balance: 90_000 };
   const id = await loan.nora.mutation(api.loanLiabilities.insert, { loanId, borrowerIds: [], liability });
-  await expect(loan.run()).rejects.toThrow("Choose the property of Harborlight Mortgage under Liabilities");
+  // All at once: whoever answers one question mustn't meet the next.
+  expect((await loan.runOptions()).dual.unavailableReason?.split("\n")).toEqual([
+    "Add before running findings:",
+    "Real Estate: property type & units.",
+    "Liabilities: property of Harborlight Mortgage.",
+  ]);
+  await describe("singleFamily");
   expect(await loan.findings()).toEqual([]);
   await loan.nora.mutation(api.loanLiabilities.update, { id, update: { propertyId: cabin } });
   await loan.run();

@@ -53,23 +53,24 @@ const strangeElements = (xml: string): string[] =>
     .filter((name) => !name.startsWith("ULAD:"))
     .map((name) => `${name} isn't part of the standard.`);
 
+const OWNERS = "GreaterThanOrEqualTo25Percent";
+
 /** What an agency's service must find in a file beside what members are asked for. */
-function unstated(loan: Mismo34Loan, xml: string): string[] {
-  const { assets, debts, properties, relatedLoans, loanSetup, relationships } = loan;
-  const jobs = loan.borrowers.flatMap(({ employers }) => employers).filter(({ status }) => status === "Current");
-  const liens = debts.filter(({ type = "" }) => LIENS.includes(type));
-  const rests = ({ sourceLabel }: (typeof debts)[number]) =>
-    relationships.some(({ type, to }) => type === "ASSET_IsAssociatedWith_LIABILITY" && to === sourceLabel);
+function unstated(
+  { assets, borrowers, debts, properties, relatedLoans, loanSetup }: Mismo34Loan,
+  xml: string,
+): string[] {
+  const jobs = borrowers.flatMap(({ employers }) => employers).filter(({ status }) => status === "Current");
   const isKnown =
     (kinds: readonly string[]) => (item: { type?: string | undefined; typeOtherDescription?: string | undefined }) =>
       kinds.includes(item.type ?? "") && (item.type !== "Other" || item.typeOtherDescription !== undefined);
   const isOwned = ({ borrowerLabels }: { borrowerLabels: string[] }) => borrowerLabels.length > 0;
-  const isRefinance = loanSetup.refiOrPurchase !== undefined && loanSetup.refiOrPurchase !== "purchase";
-  const facts: [name: string, isStated: boolean][] = [
+  const facts: [name: string, isStated: unknown][] = [
     ["version of the format", xml.includes("<AboutVersionIdentifier>")],
     ["name of the system", xml.includes("<LoanOriginationSystemName>")],
-    ["foreign or seasonal income", jobs.every((job) => (job.isForeignIncome ?? job.isSeasonalIncome) !== undefined)],
-    ["share of a business", jobs.every((job) => !job.isSelfEmployment || job.ownershipInterestType !== undefined)],
+    ["foreign income", jobs.every((job) => job.isForeignIncome !== undefined)],
+    ["seasonal income", jobs.every((job) => job.isSeasonalIncome !== undefined)],
+    ["share of a business", jobs.every((job) => !job.isSelfEmployment || job.ownershipInterestType)],
     [
       "income of a business",
       jobs.every((job) => job.ownershipInterestType !== OWNERS || job.monthlyIncomeAmount !== undefined),
@@ -82,15 +83,18 @@ function unstated(loan: Mismo34Loan, xml: string): string[] {
     ],
     ["kind of a debt", debts.every(isKnown(DEBT_KINDS))],
     ["owner of a debt", debts.every(isOwned)],
-    ["taxes in a mortgage's payment", liens.every((lien) => lien.paymentIncludesTaxesInsurance !== undefined)],
-    ["home under a mortgage", liens.every((lien) => rests(lien) || lien.balance === 0)],
-    ["refinanced home among the real estate", !isRefinance || properties.some((house) => house.isSubjectProperty)],
+    [
+      "taxes in a mortgage's payment",
+      debts.every(({ type = "", paymentIncludesTaxesInsurance: has }) => !LIENS.includes(type) || has !== undefined),
+    ],
+    [
+      "refinanced home among the real estate",
+      loanSetup.loanPurposeType === "Purchase" || properties.some((house) => house.isSubjectProperty),
+    ],
     ["source of a second loan", relatedLoans.every(({ originationFunds = [] }) => originationFunds[0]?.sourceType)],
-  ].map(([name, isStated]) => [name as string, Boolean(isStated)]);
+  ];
   return facts.flatMap(([name, isStated]) => (isStated ? [] : `The ${name} is missing.`));
 }
-
-const OWNERS = "GreaterThanOrEqualTo25Percent";
 
 interface Judged {
   loan: Mismo34Loan;
@@ -103,25 +107,12 @@ interface Judged {
 /** Reads a file that was handed over. */
 export function judgeLoanFile(xml: string): Judged {
   const { data: loan, source } = parseMismo34Loan(xml);
-  const { loanSetup, subjectProperty } = loan;
-  const terms: [name: string, value: unknown][] = [
-    ["loan amount", loanSetup.loanAmount],
-    ["note rate", loanSetup.interestRate],
-    ["term", loanSetup.termInMonths],
-    ["purpose", loanSetup.refiOrPurchase],
-    ["program", loanSetup.programProvider],
-    ["occupancy", subjectProperty?.usageType],
-    ["property value", subjectProperty?.estimatedValue ?? subjectProperty?.purchasePrice],
-    ["number of units", subjectProperty?.numberOfUnits],
-  ];
-  const open = terms.flatMap(([name, value]) => (value ? [] : name));
   return {
     loan,
     faults: [...strangeElements(xml), ...faultsIn(source.MESSAGE), ...looseEnds(xml)],
     missing: [
-      ...(open.length > 0 ? [`The loan's ${open.join(", ")} is missing.`] : []),
       ...unstated(loan, xml),
-      ...missingFacts(loan as LoanFile).map(({ name, facts }) => `${name}: ${facts.join(", ")} is missing.`),
+      ...missingFacts(loan as LoanFile).map(({ place, facts }) => `${place}: ${facts.join(", ")} is missing.`),
     ],
   };
 }

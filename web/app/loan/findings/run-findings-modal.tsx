@@ -152,7 +152,7 @@ export function RunFindingsModal({ loanKey, initialValues = FIRST_VALUES, initia
           />
         </Field>
         {options.unavailableReason && (
-          <Callout role="alert" color="yellow">
+          <Callout role="alert" color="yellow" className="whitespace-pre-line">
             {options.unavailableReason}
           </Callout>
         )}

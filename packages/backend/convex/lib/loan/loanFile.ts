@@ -9,7 +9,7 @@ import { isVaRateReduction, purposeOf } from "@velto/loan/scenarios/choices";
 import { catalogInputKey } from "@velto/loan/scenarios/pricing-answers";
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { ACCOUNT_KINDS, agencyKind, DEBT_KINDS, GIFTS } from "@velto/mismo/agency-kinds";
-import { JOINT_CREDIT } from "@velto/mismo/deal";
+import { JOINT_CREDIT, LIEN } from "@velto/mismo/deal";
 import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { centsToDollars, dollarsToCents } from "@velto/utils/money";
@@ -23,6 +23,7 @@ import { reportsOf } from "../pricing/creditScores";
 import { mainJobOf } from "./employments";
 import { peopleOf } from "./loanPeople";
 import { propertyFacts } from "./properties";
+import { isWhole } from "./taxNumber";
 
 type Costs = Awaited<ReturnType<typeof closingCosts>>;
 type Borrower = NonNullable<LoanFile["borrowers"]>[number];
@@ -58,9 +59,11 @@ export async function loanFileOf(
   const subject = houses.find(({ _id }) => _id === loan.subjectPropertyId);
   // What somebody buys isn't theirs yet.
   const owned = houses.filter((house) => house !== subject || scenario.purpose?.kind === "refinance");
-  // Of what has no owner on record, the agencies count nothing.
-  const ownersOf = (ids: readonly string[]) =>
-    labelsOf(borrowerLabels, ids.length > 0 ? ids : borrowers.slice(0, 1).map(({ _id }) => _id));
+  // Of what none of the borrowers owns, the agencies count nothing.
+  const ownersOf = (ids: readonly string[]) => {
+    const labels = labelsOf(borrowerLabels, ids);
+    return labels.length > 0 ? labels : [...borrowerLabels.values()].slice(0, 1);
+  };
   const debts = source.liabilities.filter(({ closesWithLoan }) => !closesWithLoan);
   const expenses = debts.filter((debt) => expenseType(debt));
   const accountsOwed = debts.filter((debt) => !expenses.includes(debt));
@@ -98,7 +101,7 @@ export async function loanFileOf(
     relationships: [
       ...accountsOwed.flatMap(({ homeId = "", isHomeAssumed }, index) => {
         const from = isHomeAssumed ? undefined : houseLabels.get(homeId);
-        return from ? [{ from, to: `LIABILITY_${index + 1}`, type: "ASSET_IsAssociatedWith_LIABILITY" }] : [];
+        return from ? [{ from, to: `LIABILITY_${index + 1}`, type: LIEN }] : [];
       }),
       ...borrowers.flatMap(({ _id, borrower }, index) => {
         const first = borrowers.findIndex((each) => each.borrower?.borrowerPairId === borrower?.borrowerPairId);
@@ -224,7 +227,8 @@ async function borrowerOf(
     of("loanPersonDeclarations"),
     of("loanPersonDemographics"),
   ]);
-  const { taxpayerIdentifier: number, mailingAddress, dependents = [] } = person;
+  const { mailingAddress, dependents = [] } = person;
+  const number = isWhole(person.taxpayerIdentifier, person.orgId) ? person.taxpayerIdentifier : undefined;
   const incomes = source.incomes.filter(({ personId }) => personId === person._id);
   const isTheirs = ({ personId }: { personId: string }) => personId === person._id;
   return {

@@ -1,5 +1,5 @@
 import type { Doc, Id } from "../../_generated/dataModel";
-import { seal } from "../files/seal";
+import { seal, unseal } from "../files/seal";
 
 type TaxNumber = NonNullable<Doc<"loanPeople">["taxpayerIdentifier"]>;
 
@@ -10,4 +10,14 @@ const ITIN = /^9\d\d(?:5\d|6[0-5]|7\d|8[0-8]|9[0-24-9])\d{4}$/;
 export function sealedTaxNumber(value: string, orgId: Id<"organizations">, type?: TaxNumber["type"]): TaxNumber {
   const isItin = ITIN.test(value.replaceAll(/[\s-]/g, ""));
   return { type: type ?? (isItin ? "ITIN" : "SSN"), valueSealed: seal(value, orgId) };
+}
+
+/** The number is stored letter by letter: half of it would be a stranger's. */
+export function isWhole(number: TaxNumber | undefined, orgId: Id<"organizations">): number is TaxNumber {
+  if (!number) return false;
+  try {
+    return /^\d{9}$/.test(unseal(number.valueSealed, orgId).replaceAll(/[\s-]/g, ""));
+  } catch {
+    return false;
+  }
 }

@@ -4,9 +4,9 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { creditAgency, type HomeAddress } from "../../partners/credit";
 import { LONGEST_ORDER } from "../../partners/orderGateway";
 import { agencyLogin, creditConnections, credentialModeOf } from "../connections/creditLogins";
-import { unseal } from "../files/seal";
 import type { MemberMutationCtx, MemberQueryCtx } from "../functions";
 import { peopleOf } from "../loan/loanPeople";
+import { isWhole } from "../loan/taxNumber";
 
 type CreditRequest = Doc<"creditRequests">;
 
@@ -26,15 +26,8 @@ export const isOpenOrder = ({ status, acknowledged }: Pick<CreditRequest, "statu
 export const borrowersOf = async (ctx: QueryCtx, loanId: Id<"newLoans">) =>
   (await peopleOf(ctx, loanId)).filter(({ borrower }) => borrower);
 
-/** The number is stored letter by letter: an order under half of it would ask for a stranger's credit. */
-export function canBeReported({ taxpayerIdentifier, birthDate, orgId }: Doc<"loanPeople">): boolean {
-  if (!taxpayerIdentifier || !birthDate) return false;
-  try {
-    return /^\d{9}$/.test(unseal(taxpayerIdentifier.valueSealed, orgId).replaceAll(/[\s-]/g, ""));
-  } catch {
-    return false;
-  }
-}
+export const canBeReported = ({ taxpayerIdentifier, birthDate, orgId }: Doc<"loanPeople">): boolean =>
+  Boolean(birthDate) && isWhole(taxpayerIdentifier, orgId);
 
 export const MISSING_FACTS = "Add each borrower's Social Security number & date of birth.";
 
