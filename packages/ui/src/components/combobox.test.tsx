@@ -179,6 +179,7 @@ it("picks the first match with Enter also when matches come late", async () => {
 it.each([
   ["{Enter}", "Cole Whitfield", "Person"],
   ["{Tab}", "Cole Whitfield", "Next"],
+  ["{Enter}{Tab}", "Cole Whitfield", "Next"],
   ["{Escape}", "Choose", "Person"],
 ])("after a name and %s, quicker than the search, shows %s, with the focus on %s", async (key, chosen, focused) => {
   const answers: (() => void)[] = [];

@@ -121,8 +121,8 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
     /** For the keys of its inputs: what the choice brings along is there before the Tab key moves the focus on. */
     leaveByKey: ({ key, nativeEvent, currentTarget }: KeyboardEvent<HTMLInputElement>) => {
       if ((key !== "Tab" && key !== "Enter") || nativeEvent.isComposing) return;
-      // Without a connection nothing comes: who leaves once more has it closed.
-      awaiting.current = isSearching && typed && !awaiting.current ? currentTarget : null;
+      // Without a connection nothing comes: a second Enter closes it.
+      awaiting.current = isSearching && typed && (key === "Tab" || !awaiting.current) ? currentTarget : null;
       const match = matchFor(currentTarget);
       // Enter presses it by itself. Among several values the arrow keys only look around.
       if (key === "Tab" && !isSearching && (typed || (isHighlightedByKeys.current && !multiple))) take(match);
