@@ -17,7 +17,6 @@ import {
 import { Textarea } from "@velto/ui/components/textarea";
 import { useQueryStates } from "nuqs";
 import { type FormEvent, Suspense, useState } from "react";
-import { FilterFault } from "@/app/pipeline/list/filter-fault";
 import { ListBoundary } from "@/components/list/list-boundary";
 import { LoansPageClient } from "@/app/pipeline/list/loans-page-client";
 import { openSaveLoanView } from "@/app/pipeline/views/save-loan-view-modal";
@@ -136,7 +135,6 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
             </p>
           )}
         </form>
-        <FilterFault />
         <div className="flex items-start gap-2 px-5 pb-3">
           <table.FilterRow className="flex-1 border-0 bg-transparent p-0" />
           <div className="ms-auto flex gap-2">

@@ -3,7 +3,6 @@ import { loanListPage, type LoanPageProps } from "./loan-list-page";
 import { TeamLoansNav } from "@/app/pipeline/list/loan-nav";
 import { LoansLayout } from "./loans-layout";
 import { SavedLoanView } from "@/app/pipeline/views/saved-loan-view";
-import { TeamAccess } from "./team-access";
 import { preloadable } from "@/lib/data/preloadable";
 import type { RouteParams } from "@/lib/navigation/router-context";
 
@@ -15,11 +14,13 @@ interface TeamLoansLayoutProps {
 export const TeamLoansLayout = preloadable(function TeamLoansLayout({ params, children }: TeamLoansLayoutProps) {
   const teamIdentifier = String(params["teamId"]);
   return (
-    <TeamAccess key={teamIdentifier} teamIdentifier={teamIdentifier}>
-      <LoansLayout nav={<TeamLoansNav teamIdentifier={teamIdentifier} />} teamIdentifier={teamIdentifier}>
-        {children}
-      </LoansLayout>
-    </TeamAccess>
+    <LoansLayout
+      key={teamIdentifier}
+      nav={<TeamLoansNav teamIdentifier={teamIdentifier} />}
+      teamIdentifier={teamIdentifier}
+    >
+      {children}
+    </LoansLayout>
   );
 });
 

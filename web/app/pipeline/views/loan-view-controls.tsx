@@ -6,7 +6,6 @@ import { useLoanViews } from "./use-loan-views";
 import type { SavedLoanView } from "./saved-views";
 import { getLoanListContext, type LoanListScope } from "@/app/pipeline/list/scope";
 import { useParams, usePathname } from "@/lib/navigation/router-context";
-import { FilterFault } from "@/app/pipeline/list/filter-fault";
 import { SaveLoanViewButton } from "./save-loan-view-button";
 
 interface LoanViewControlsProps extends LoanListScope {
@@ -50,7 +49,6 @@ function Controls({ nav, view }: LoanViewControlsProps & { view?: SavedLoanView 
         <table.FilterButton />
         <table.DisplayButton onReset={!view && isChosen ? () => void setDisplay(null) : undefined} />
       </ControlsBar>
-      <FilterFault />
       <table.FilterRow className={LOAN_FILTER_BAR}>
         <Suspense>
           <SaveLoanViewButton view={view} />

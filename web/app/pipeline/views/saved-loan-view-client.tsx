@@ -1,11 +1,9 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { RETIRED_STATUS_FILTER } from "@velto/loan/views/filters";
 import { Button } from "@velto/ui/components/button";
-import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "@velto/ui/components/empty";
+import { Empty, EmptyContent, EmptyHeader, EmptyTitle } from "@velto/ui/components/empty";
 import { useQueryState } from "nuqs";
 import { useLoanDisplay } from "@/app/pipeline/list/use-loan-filter-table";
 import { useLoanListNow } from "@/app/pipeline/list/use-loan-list-now";
-import { useNewViewHref } from "./use-new-view-href";
 import { useLoanViews } from "./use-loan-views";
 import { useFastQuery } from "@/lib/data/queries";
 import { loanListRequest } from "@/app/pipeline/list/list-request";
@@ -14,7 +12,6 @@ import { getLoanViewsPath, type LoanListScope } from "@/app/pipeline/list/scope"
 import { loanFiltersParser } from "@/app/pipeline/list/search-params";
 import { Link } from "@/lib/navigation/link";
 import { LoansList } from "@/app/pipeline/list/loans-list";
-import { Unavailable } from "./unavailable";
 
 interface SavedLoanViewClientProps extends LoanListScope {
   id: string;
@@ -23,26 +20,20 @@ interface SavedLoanViewClientProps extends LoanListScope {
 export function SavedLoanViewClient({ id, teamIdentifier, workspace }: SavedLoanViewClientProps) {
   const view = useFastQuery(api.views.get, { id });
   const isListed = useLoanViews({ teamIdentifier, workspace }).some(({ _id }) => _id === view?._id);
-  if (!view || !isListed)
-    return <Unavailable title="View Unavailable" href={getLoanViewsPath(teamIdentifier, workspace)} />;
-  const isRetired = getEffectiveLoanViewFilters(view, []).some(({ field }) => field === "status");
-  return isRetired ? <RetiredView view={view} /> : <SavedViewLoans view={view} workspace={workspace} />;
+  if (!view || !isListed) return <ViewUnavailable href={getLoanViewsPath(teamIdentifier, workspace)} />;
+  return <SavedViewLoans view={view} workspace={workspace} />;
 }
 
-/**
- * The backend refuses views that still have a filter on the retired status. Their filters can't be changed, so the member
- * goes on from the others.
- */
-function RetiredView({ view }: { view: SavedLoanView }) {
+/** Stands where an address names a view that the member can't open here. */
+function ViewUnavailable({ href }: { href: string }) {
   return (
-    <Empty role="alert">
+    <Empty>
       <EmptyHeader>
-        <EmptyTitle>Couldn't Show Loans</EmptyTitle>
-        <EmptyDescription>{RETIRED_STATUS_FILTER}</EmptyDescription>
+        <EmptyTitle>View Unavailable</EmptyTitle>
       </EmptyHeader>
       <EmptyContent>
-        <Button variant="outline" render={<Link href={useNewViewHref(view)} />}>
-          Replace View
+        <Button variant="outline" render={<Link href={href} />}>
+          Open Loans
         </Button>
       </EmptyContent>
     </Empty>

@@ -1,6 +1,5 @@
 import type { LoanFilter } from "@velto/loan/views/filters";
 import { expect, test } from "vitest";
-import { findFilterFault } from "@/app/pipeline/list/find-filter-fault";
 import { getEffectiveLoanViewFilters } from "./saved-views";
 import { getLoanListContext, getLoanViewHref } from "@/app/pipeline/list/scope";
 import { getLoanViewIcon } from "./view-icon";
@@ -14,25 +13,6 @@ test("a view's filters and those of the address apply once each, and only when t
   const added = [filter("other", "leadProviderId", "equals", "web"), filter("3", "state", "is_any_of")];
   expect(getEffectiveLoanViewFilters({ filters: [stage, source] }, added)).toEqual([stage, source]);
   expect(getEffectiveLoanViewFilters({ filters: [{ ...stage, field: "gone" }] }, [stage])).toEqual([stage]);
-});
-
-test("a faulty address says what is wrong and gives what can be used", () => {
-  const unknown = filter("2", "creditScore", "equals", 700);
-  const many = Array.from({ length: 21 }, () => stage);
-  for (const [filters, message, usable] of [
-    ["[{", "The filters in this address can't be read.", 0],
-    [[stage, unknown], "Loans can't be filtered by “creditScore” like this.", 1],
-    [
-      [filter("2", "stage", "after", 1), null],
-      "Loans can't be filtered by “stage” and a filter without a field like this.",
-      0,
-    ],
-    [many, "This address has 21 filters, and a list takes 20.", 20],
-  ] as const) {
-    const fault = findFilterFault(typeof filters === "string" ? filters : JSON.stringify(filters));
-    expect([fault?.message, fault?.usable.length]).toEqual([message, usable]);
-  }
-  expect(findFilterFault(JSON.stringify([stage]))).toBeUndefined();
 });
 
 test("older icons are drawn as the picker would", () => {

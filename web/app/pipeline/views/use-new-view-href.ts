@@ -19,8 +19,7 @@ export function useNewViewHref(view?: SavedLoanView): string {
   const loanScope = view ? getLoanScope(view) : context.loanScope;
   const search = serializeNewLoanView({
     display,
-    // No new view gets a filter on the retired status: it could never be shown.
-    filters: getEffectiveLoanViewFilters(view, filters).filter(({ field }) => field !== "status"),
+    filters: getEffectiveLoanViewFilters(view, filters),
     saveTo: team ? `team:${team}` : loanScope === "organization" ? "workspace" : "personal",
     source: view?.loanView ?? context.view,
   });
