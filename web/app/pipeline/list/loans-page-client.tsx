@@ -10,8 +10,7 @@ import { loanDisplayParser, loanFiltersParser } from "./search-params";
 import { LoansList } from "./loans-list";
 import type { LoansTableProps } from "./loans-table";
 
-interface LoansPageClientProps
-  extends LoanListScope, Pick<LoansTableProps, "emptyTitle" | "emptyDescription" | "emptyAction"> {
+interface LoansPageClientProps extends LoanListScope, Pick<LoansTableProps, "emptyTitle" | "emptyDescription"> {
   view: LoanListView;
   /** Applies while no display is chosen. */
   groupBy: LoanGrouping;
@@ -24,7 +23,6 @@ interface LoansPageClientProps
 const NO_MATCH = {
   emptyTitle: "No Matching Loans",
   emptyDescription: "Try changing the filters.",
-  emptyAction: undefined,
 };
 
 /** The loans of one tab, with the filters and the display of its address. */

@@ -1,4 +1,4 @@
-import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
+import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { ScrollArea } from "@velto/ui/components/fade-scroll-area";
 import { cn } from "@velto/ui/lib/cn";
 import { useToday } from "@velto/ui/hooks/use-today";
@@ -22,8 +22,6 @@ export interface LoansTableProps {
   groupBy: LoanGrouping;
   emptyTitle: string;
   emptyDescription: string;
-  /** What to do about an empty list. */
-  emptyAction?: ReactNode;
   /** The backend has ordered the groups. */
   serverOrdered?: boolean;
   /** More loans may still come. */
@@ -51,7 +49,6 @@ export function LoansTable({
   groupBy,
   emptyTitle,
   emptyDescription,
-  emptyAction,
   serverOrdered = false,
   searching = false,
   selectionDisabled = false,
@@ -92,7 +89,7 @@ export function LoansTable({
               onClosedChange={(groups) => keep({ list, groups })}
             />
           ) : (
-            <NoLoans searching={searching} title={emptyTitle} description={emptyDescription} action={emptyAction} />
+            <NoLoans searching={searching} title={emptyTitle} description={emptyDescription} />
           )}
           {children}
           <SelectedLoansRoom isPending={isPending} />
@@ -113,10 +110,9 @@ interface NoLoansProps {
   searching: boolean;
   title: string;
   description: string;
-  action?: ReactNode;
 }
 
-function NoLoans({ searching, title, description, action }: NoLoansProps) {
+function NoLoans({ searching, title, description }: NoLoansProps) {
   if (searching) return <output className="block p-5 text-sm text-muted-foreground">Finding matching loans…</output>;
   return (
     <Empty>
@@ -127,7 +123,6 @@ function NoLoans({ searching, title, description, action }: NoLoansProps) {
         <EmptyTitle>{title}</EmptyTitle>
         <EmptyDescription>{description}</EmptyDescription>
       </EmptyHeader>
-      {action && <EmptyContent>{action}</EmptyContent>}
     </Empty>
   );
 }
