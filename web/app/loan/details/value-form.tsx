@@ -57,12 +57,13 @@ export function ValueForm({ icon, shown, type, value, inputLabel, saveLabel, dis
         <Popover.Positioner side="left" align="center">
           <Popover.Popup aria-label={inputLabel}>
             <form
-              className="flex items-center gap-2"
+              className="flex items-center gap-2 [&>svg]:text-muted-foreground"
               onSubmit={(event) => {
                 event.preventDefault();
                 void save(draft ?? value);
               }}
             >
+              {icon}
               <Input
                 ref={draft === undefined || isSent ? selectOnArrival : undefined}
                 // oxlint-disable-next-line jsx-a11y/no-autofocus

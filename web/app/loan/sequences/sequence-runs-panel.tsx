@@ -109,8 +109,7 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
               id={cancelButtonId(run.runId)}
               variant="ghost"
               size="xs"
-              // Who speaks to the computer says what stands there.
-              aria-label={`Cancel Run: ${run.sequenceName}`}
+              aria-label={`Cancel ${run.sequenceName} sequence run`}
               onClick={() => setCanceling(run)}
             >
               <Stop16 className="size-3 fill-current" />
