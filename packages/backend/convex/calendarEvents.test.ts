@@ -37,7 +37,7 @@ async function open() {
     requestId: "r1",
     loanId,
   };
-  const book = (fields: Partial<typeof booking> = {}) =>
+  const book = (fields: Partial<typeof booking & { location: string }> = {}) =>
     nora.mutation(api.calendarEvents.create, { ...booking, ...fields });
   const letters = () => backend.run((ctx) => ctx.db.query("outgoingMail").collect());
   const nextAppointment = async () => (await backend.run((ctx) => ctx.db.get(loanId)))?.nextAppointmentAt;
@@ -86,9 +86,13 @@ test.each([
   expect(his).toContain("11:00 – 11:30 AM EDT\n\n");
 });
 
-test("whoever is invited hears when the place in the member's calendar changes", async () => {
+test("an invitation says who calls or where, and so does the news when that changes", async () => {
   const { backend, book, letters, settle } = await open();
-  const id = await book();
+  const location = "Nora calls (614) 555-0101";
+  const id = await book({ location });
+  const [first] = await letters();
+  expect(first!.text).toContain(`\n${location}\n\n`);
+  expect(first!.calendar).toContain(`LOCATION:${location}`);
   await settle();
   const start = new Date(NOW + DAY).toISOString();
   const end = new Date(NOW + DAY + HOUR / 2).toISOString();
@@ -96,13 +100,12 @@ test("whoever is invited hears when the place in the member's calendar changes",
     backend.mutation(internal.calendarSandbox.change, {
       ...{ id: `played-${id}`, title: "Time with Ada", start, end, organizer: "nora@example.com", location: place },
     });
-  await change("2 Mill Rd.");
+  const told = async () => (await letters()).map(({ subject }) => subject);
+  const before = await told();
+  await change(location);
+  expect(await told()).toEqual(before);
   await change("14 High St.");
-  expect((await letters()).at(-1)).toMatchObject({
-    subject: "New place: Time with Ada",
-    text: expect.stringContaining("\n14 High St.\n\n") as string,
-    calendar: expect.stringContaining("LOCATION:14 High St.") as string,
-  });
+  expect(await told()).toEqual(["New place: Time with Ada"]);
 });
 
 test("a meeting from a member's own calendar is one of its borrower's loan, and ends what the rules say", async () => {
@@ -391,6 +394,21 @@ test("a week holds what reaches into it, and whole days by their dates", async (
     { title: "Cancelled", accepted: false },
     { title: "Offsite", startsAt: Date.parse("2026-03-10T04:00:00Z"), days: { from: "2026-03-10", to: "2026-03-12" } },
   ]);
+});
+
+test("a member's notes of a meeting stay when the calendar tells of it again", async () => {
+  const { backend, company, nora, book, settle } = await open();
+  const id = await book();
+  await settle();
+  await nora.mutation(api.calendarEvents.saveNotes, { id, notes: "Wants to close in May" });
+  await expect(company.as("Caleb").mutation(api.calendarEvents.saveNotes, { id, notes: "" })).rejects.toThrow(
+    "calendar",
+  );
+  const [start, end] = [NOW + DAY, NOW + DAY + HOUR].map((at) => new Date(at).toISOString());
+  const told = { id: `played-${id}`, title: "Terms", start: start!, end: end!, organizer: "nora@example.com" };
+  await backend.mutation(internal.calendarSandbox.change, { ...told, markdown: "From the calendar" });
+  const texts = { markdown: "From the calendar", notes: "Wants to close in May" };
+  expect(await nora.query(api.calendarEvents.get, { id })).toMatchObject(texts);
 });
 
 test("a loan looks ahead once its next appointment has begun, and wasn't changed by that", async () => {

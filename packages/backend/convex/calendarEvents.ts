@@ -14,6 +14,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { invite } from "./lib/invitations";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { loanById } from "./lib/loan/loanAccess";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { isMailAddress } from "./lib/messages/sendMail";
 import { onePage, pageWhere } from "./lib/paging";
 import { receiveEvent } from "./lib/receiveEvent";
@@ -131,6 +132,8 @@ export const create = memberMutation({
     endsAt: v.number(),
     timeZone: v.string(),
     title: v.string(),
+    /** Where they meet, by which link, or who calls at which number. */
+    location: v.optional(v.string()),
     participants: v.array(vParticipant),
     requestId: v.string(),
     loanId: v.optional(v.string()),
@@ -150,6 +153,8 @@ export const create = memberMutation({
     const title = args.title.replaceAll(/\s+/g, " ").trim();
     if (!title || title.length > LONGEST.eventTitle) fail("Enter a title of up to 500 characters.");
     if (!(endsAt > startsAt) || !Number.isFinite(endsAt - startsAt)) fail("An appointment ends after it begins.");
+    const location = args.location?.replaceAll(/\s+/g, " ").trim();
+    if (location && location.length > LONGEST.eventPlace) fail("Describe the place in up to 500 characters.");
     checkTimeZone(timeZone);
     const nameOf = ({ email }: { email: string }) => email.trim().toLowerCase();
     const people = participants.filter(
@@ -180,6 +185,7 @@ export const create = memberMutation({
         id: `local:${requestId}`,
         calendar_id: "local",
         title,
+        ...(location && { location }),
         start: time(startsAt),
         end: time(endsAt),
         attendees,
@@ -220,5 +226,17 @@ export const cancel = memberMutation({
     checkTimeZone(timeZone);
     const event = { ...row.event, is_cancelled: true, updated_at: new Date().toISOString() };
     await receiveEvent(ctx, membership, { event, timeZone });
+  },
+});
+
+/** Sent while the member types. */
+export const saveNotes = memberMutation({
+  right: "staff",
+  args: { id: v.string(), notes: v.string(), seen: v.optional(vSeen) },
+  handler: async (ctx, { id, notes, seen }) => {
+    const row = await findOwnRow(ctx, "calendarEvents", id);
+    if (row?.membershipId !== ctx.caller.membership._id) fail("This meeting is no longer in your calendar.");
+    if (notes.length > LONGEST.meetingNotes) fail("Shorten your notes.");
+    await ctx.db.patch(row._id, mergeChange(row, { notes }, seen, { of: row.event.title }));
   },
 });

@@ -23,7 +23,8 @@ export const begin = internalMutation({
     }
     const { startsAt, endsAt, event } = row;
     const attendees = (event.attendees ?? []).map(({ email, display_name: name }) => ({ email, name }));
-    return { id, accountId: account._id, title: event.title, startsAt, endsAt, timeZone, attendees };
+    const { title, location } = event;
+    return { id, accountId: account._id, title, ...(location && { location }), startsAt, endsAt, timeZone, attendees };
   },
 });
 

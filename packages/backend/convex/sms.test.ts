@@ -177,6 +177,7 @@ test("a text to who has given the loan away reaches its officer, with a task whe
   const link = "/loans/COM-001";
   expect(notices.map(({ membershipId, kind, loanUrl }) => [membershipId, kind, loanUrl])).toEqual([
     [company.members.Nora, "newSms", undefined],
+    [assignedLoanOfficerId, "newSms", link],
     [assignedLoanOfficerId, "smsHandoff", link],
   ]);
 });

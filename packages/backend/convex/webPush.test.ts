@@ -37,18 +37,20 @@ test("a program takes what was sealed for it, and the next member finds nothing 
   await nora.mutation(api.webPushSubscriptions.upsert, { subscription });
   const loan = await company.addLoan();
   const newLead = { kind: "newLead", loanId: loan._id, state: "va", teamIdentifier: "MR", loanNumber: "7" } as const;
-  const newSms = { kind: "newSms", conversationId: "1", messageId: "2" } as const;
-  const raise = async (payload: typeof newLead | typeof newSms = newLead) => {
+  const newSms = { kind: "newSms", conversationId: "1", messageId: "2", senderName: "Ada" } as const;
+  const raise = async (payload: typeof newLead | typeof newSms) => {
     const notice = { membershipIds: [company.members.Nora!], payload, subjectId: loan._id };
     await backend.run((ctx) => notify(ctx, notice));
     await backend.finishAllScheduledFunctions(vi.runAllTimers);
     return nora.query(api.webPushMessages.listMine, { endpoint });
   };
 
-  const wish = { channel: "webPush", kind: "newLead", enabled: true } as const;
-  await nora.mutation(api.notificationSettings.update, wish);
-  expect(await raise(newSms), "texts have no switch, and stand in the inbox").toEqual([]);
-  const [message] = await raise();
+  // Texts have no switch.
+  const [text] = await raise(newSms);
+  expect(JSON.parse(await openPushMessage(text!.body, keys))).toMatchObject({ title: "New message from Ada" });
+  await nora.mutation(api.webPushMessages.take, { ids: [text!._id] });
+  await nora.mutation(api.notificationSettings.update, { channel: "webPush", kind: "newLead", enabled: true });
+  const [message] = await raise(newLead);
   expect(JSON.parse(await openPushMessage(message!.body, keys))).toEqual({
     title: "New lead in VA",
     body: "A new lead in VA is ready in Velto.",
@@ -59,18 +61,17 @@ test("a program takes what was sealed for it, and the next member finds nothing 
   await caleb.mutation(api.webPushMessages.take, { ids: [message!._id] });
   expect(await nora.query(api.webPushMessages.listMine, { endpoint })).toHaveLength(1);
   await nora.mutation(api.webPushMessages.take, { ids: [message!._id] });
-  expect(await raise()).toHaveLength(1);
+  expect(await raise(newLead)).toHaveLength(1);
 
   // Another company of hers is heard as well, whichever is open.
   const other = await addOrganization(backend, "two", { Nora: "admin" });
-  await other.as("Nora").mutation(api.notificationSettings.update, wish);
-  const elsewhere = { membershipIds: [other.members.Nora!], payload: newLead, subjectId: "1" };
+  const elsewhere = { membershipIds: [other.members.Nora!], payload: newSms, subjectId: "1" };
   await backend.run((ctx) => notify(ctx, elsewhere));
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   await other.as("Nora").mutation(api.webPushSubscriptions.upsert, { subscription });
   const heard = await other.as("Nora").query(api.webPushMessages.listMine, { endpoint });
   expect(JSON.parse(await openPushMessage(heard.at(-1)!.body, keys))).toMatchObject({
-    title: "Company two: New lead in VA",
+    title: "Company two: New message from Ada",
     organizationId: "two",
   });
   expect(await nora.query(api.organizations.listMine, {})).toMatchObject([{ isOpen: true }, { name: "Company two" }]);
@@ -83,8 +84,7 @@ test("a program takes what was sealed for it, and the next member finds nothing 
   vi.stubEnv("CONVEX_SITE_URL", "https://tried.example");
   const outside = vi.fn();
   vi.stubGlobal("fetch", outside);
-  await caleb.mutation(api.notificationSettings.update, wish);
-  await backend.run((ctx) => notify(ctx, { membershipIds: [company.members.Caleb!], payload: newLead }));
+  await backend.run((ctx) => notify(ctx, { membershipIds: [company.members.Caleb!], payload: newSms }));
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect(outside).not.toHaveBeenCalled();
   expect(await caleb.query(api.webPushSubscriptions.getEndpointStatus, { endpoint })).toBe("missing");

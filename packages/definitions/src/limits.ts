@@ -14,6 +14,8 @@ export const LONGEST = {
   voicemailName: 100,
   mailReply: 20_000,
   eventTitle: 500,
+  eventPlace: 500,
+  meetingNotes: 20_000,
   documentComment: 4000,
   mailSubject: 998,
   mailText: 100_000,

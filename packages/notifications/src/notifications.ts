@@ -131,6 +131,8 @@ export const vNotificationEventPayload = v.union(
     preview: v.optional(v.string()),
     senderName: v.optional(v.string()),
     senderPhone: v.optional(v.string()),
+    /** For the loan's officer, when the text came to a colleague's number. */
+    ...loanKeyFields,
   }),
   v.object({
     kind: v.literal("smsHandoff"),

@@ -31,6 +31,11 @@ test.each<Case>([
     ["0 new messages from a borrower", "0 new messages from a borrower.", "newSms:a&b", "/inbox?conversationId=a%26b"],
   ],
   [
+    { kind: "newSms", conversationId: "a", senderName: "Ada", ...loan },
+    { count: 1 },
+    ["New message from Ada", "1 new message from Ada.", "newSms:a", "/loans/MR-007"],
+  ],
+  [
     {
       kind: "smsHandoff",
       sequenceRunId: "R",

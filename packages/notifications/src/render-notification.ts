@@ -56,7 +56,9 @@ export function renderNotification({ count, payload, subjectId, notificationId }
         title: count === 1 ? `New message from ${sender}` : `${count} new messages from ${sender}`,
         body: `${count} new ${pluralize(count, "message")} from ${sender}.`,
         tag: of(subjectId ?? payload.conversationId),
-        url: `/inbox?conversationId=${encodeURIComponent(payload.conversationId)}`,
+        url: payload.teamIdentifier
+          ? loanLink(payload, "")
+          : `/inbox?conversationId=${encodeURIComponent(payload.conversationId)}`,
       };
     }
     case "smsHandoff":

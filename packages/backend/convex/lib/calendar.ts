@@ -133,6 +133,7 @@ export async function takeOverAppointments(ctx: MutationCtx, loanId: Id<"newLoan
     const kept = event.is_private && {
       event: { ...event, title: "", location: undefined },
       markdown: undefined,
+      notes: undefined,
     };
     await ctx.db.patch(_id, { membershipId: officer._id, syncState: "failed", syncError, ...kept });
   }

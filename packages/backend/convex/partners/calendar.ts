@@ -8,6 +8,7 @@ export interface CalendarEntry {
   /** Whose calendar: the connected account, as the gateway knows it. */
   accountId: string;
   title: string;
+  location?: string;
   /** In milliseconds since the epoch, as all moments. */
   startsAt: number;
   endsAt: number;

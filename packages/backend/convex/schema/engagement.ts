@@ -225,6 +225,8 @@ export const engagementTables = {
     contactIds: v.array(v.id("contacts")),
     /** What came with it from the calendar. */
     markdown: v.optional(v.string()),
+    /** What the member has written about it here. */
+    notes: v.optional(v.string()),
     loanId: v.optional(vLoanId),
     appId: v.optional(v.string()),
     createdByMembershipId: v.optional(vMembershipId),

@@ -36,7 +36,7 @@ export function optimisticallyCreateAppointment(store: OptimisticLocalStore, boo
 
 function showMeeting(
   store: OptimisticLocalStore,
-  { startsAt, endsAt, requestId, title, loanId, appId, participants }: Booking,
+  { startsAt, endsAt, requestId, title, location, loanId, appId, participants }: Booking,
   _id: Id<"calendarEvents">,
   now: number,
 ): void {
@@ -51,6 +51,7 @@ function showMeeting(
     contactIds: [],
     contacts: [],
     markdown: undefined,
+    notes: undefined,
     createdByMembershipId: member._id,
     creationRequestId: requestId,
     orgId: member.orgId,
@@ -60,6 +61,7 @@ function showMeeting(
       id: `local:${requestId}`,
       calendar_id: "local",
       title,
+      ...(location && { location }),
       start: time(startsAt),
       end: time(endsAt),
       is_all_day: false,

@@ -15,13 +15,14 @@ export interface ScheduleAppointmentProps {
 export function ScheduleAppointmentModal({ loanId, borrower }: ScheduleAppointmentProps) {
   const { email, name } = borrower;
   const [participants] = useState(() => (email ? [{ email, name }] : []));
-  const save = ({ startDate, endDate, participants: people, requestId, title }: AppointmentDraft) => {
+  const save = ({ startDate, endDate, participants: people, requestId, title, location }: AppointmentDraft) => {
     globalDialog.close();
     void bookAppointment({
       loanId,
       participants: people,
       requestId,
       title: title.trim(),
+      location: location.trim(),
       startsAt: startDate.getTime(),
       endsAt: endDate.getTime(),
       timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,

@@ -38,6 +38,7 @@ import {
 } from "../meeting-utils";
 import { meetingsHref } from "../meetings-params";
 import { MeetingNotes } from "./meeting-notes";
+import { OwnNotes } from "./own-notes";
 
 export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
   if (!meeting) {
@@ -93,6 +94,7 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
             {event.location}
           </p>
         )}
+        <OwnNotes key={meeting._id} meeting={meeting} />
         {markdown?.trim() ? (
           <div className="border-t pt-4">
             <MeetingNotes markdown={markdown} />

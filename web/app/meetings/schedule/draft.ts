@@ -14,6 +14,8 @@ export interface AppointmentDraft {
   /** Names what is written, however often it is sent. */
   requestId: string;
   title: string;
+  /** Where they meet, by which link, or who calls at which number. */
+  location: string;
 }
 
 export const participantLabel = ({ name, email }: Participant): string => name || email;

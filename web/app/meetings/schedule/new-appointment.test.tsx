@@ -15,6 +15,7 @@ test("people are added by address, and Enter books once, never while somebody is
       endDate: new Date(2027, 0, 4, 14, 30),
       requestId: "r1",
       title: "",
+      location: "",
       participants: [{ email: "Camila@example.com", name: "Camila" }],
     });
     current = draft;

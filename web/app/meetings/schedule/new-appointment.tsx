@@ -11,6 +11,7 @@ import {
   ComboboxPopup,
 } from "@velto/ui/components/combobox";
 import { CalendarClock16 } from "@velto/ui/components/icons/16px/calendar-clock";
+import { MapPin16 } from "@velto/ui/components/icons/16px/map-pin";
 import { PeopleGroupOne16 } from "@velto/ui/components/icons/16px/people-group-one";
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { Input } from "@velto/ui/components/input";
@@ -118,6 +119,15 @@ export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSa
             </ComboboxList>
           </ComboboxPopup>
         </Combobox>
+      </Row>
+      <Row icon={<MapPin16 />}>
+        <Input
+          aria-label="Place, link or phone call"
+          placeholder="Place, Link or Phone Call"
+          maxLength={LONGEST.eventPlace}
+          value={draft.location}
+          onValueChange={(location) => onChange({ ...draft, location })}
+        />
       </Row>
       <Row icon={<CalendarClock16 />}>
         <Input readOnly aria-label="Appointment time" value={formatScheduledTime(draft)} />

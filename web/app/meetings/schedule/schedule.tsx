@@ -39,7 +39,7 @@ export function Schedule({
   const today = useToday();
   const [draft, setDraft] = useState<AppointmentDraft | null>(null);
   /** Goes along to the next time that is picked: a wrong time or a stray press costs nobody what they have typed. */
-  const typed = useRef<Pick<AppointmentDraft, "title" | "participants">>(null);
+  const typed = useRef<Pick<AppointmentDraft, "title" | "participants" | "location">>(null);
   const [anchor, setAnchor] = useState<Element | null>(null);
   const [scrollArea, setScrollArea] = useState<HTMLDivElement | null>(null);
   const stored = useQuery(api.calendarEvents.listForWeek, {
@@ -67,6 +67,8 @@ export function Schedule({
         participants: defaultNewAppointmentParticipants,
         requestId: crypto.randomUUID(),
         title: defaultNewAppointmentTitle,
+        // Everybody invited reads it: no number stands there unasked.
+        location: "Phone call",
         ...typed.current,
       });
     },
@@ -169,8 +171,8 @@ export function Schedule({
                   draft={draft}
                   isTitleSuggested={draft.title === defaultNewAppointmentTitle}
                   onChange={(next) => {
-                    const { title, participants } = next;
-                    typed.current = { title, participants };
+                    const { title, participants, location } = next;
+                    typed.current = { title, participants, location };
                     setDraft(next);
                   }}
                   onSave={() => {

@@ -7,7 +7,8 @@ import { showSwitchFailure, switchOrganization } from "@/app/frame/rail/switch-o
 import { useShownSession } from "@/lib/auth/use-auth";
 import { useQuery } from "@/lib/data/queries";
 import { desktop } from "@/lib/desktop";
-import { useRouter } from "@/lib/navigation/router-context";
+import { type RouteLocation, routeLocation } from "@/lib/navigation/location";
+import { useLocation, useRouter } from "@/lib/navigation/router-context";
 import { pushPlatform, type PushSubscriptionLike } from "@/lib/push/push-platform";
 import { onSubscriptionChange, readSubscription } from "@/lib/push/stored-subscription";
 import { usePushRegistration } from "@/lib/push/use-push-registration";
@@ -33,6 +34,7 @@ let followed: PushMessage | undefined;
 export function PushMessages() {
   const subscription = useSubscription();
   const router = useRouter();
+  const here = useLocation();
   const take = useMutation(api.webPushMessages.take);
   // It may be another member's from before; the settings tell of failures.
   const status = usePushRegistration(subscription, () => undefined);
@@ -64,7 +66,7 @@ export function PushMessages() {
     for (const { _id } of fresh) shown.current.add(_id);
     for (const { body } of fresh) {
       const message = await open(body);
-      if (message) show(message, follow);
+      if (message && !isSeen(message, here)) show(message, follow);
     }
     await take({ ids: fresh.map(({ _id }) => _id) });
   });
@@ -99,6 +101,12 @@ async function open(body: ArrayBuffer): Promise<PushMessage | undefined> {
     // Sealed for a subscription of before.
     return undefined;
   }
+}
+
+/** Whoever has a conversation before them sees its texts come. */
+function isSeen({ url }: PushMessage, here: RouteLocation): boolean {
+  const { conversationId } = routeLocation(url, here).search;
+  return document.hasFocus() && conversationId !== undefined && conversationId === here.search.conversationId;
 }
 
 function show(message: PushMessage, follow: (message: PushMessage) => void): void {

@@ -75,7 +75,8 @@ export function NotificationItem({ notification, selected = false, onNavigate, o
           {phone && (
             <>
               <Separator orientation="vertical" className="h-4 self-center" />
-              <CallbackButton payload={phone} onCalled={open} onError={onError} />
+              {/* Unread until somebody was reached. */}
+              <CallbackButton payload={phone} onCalled={onNavigate} onError={onError} />
             </>
           )}
         </div>

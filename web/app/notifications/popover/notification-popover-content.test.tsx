@@ -82,7 +82,7 @@ test("says what it couldn't do, and nothing else changes", async () => {
   await expect.element(page.getByText("Failure new")).toBeVisible();
 });
 
-test("calls back once a telephone is there, then counts as read", async () => {
+test("calls back once a telephone is there, and counts as unread until somebody was reached", async () => {
   const { log, become, onClose } = await open([
     row("m", phone("missedCall")),
     row("x", phone("missedCall", { from: "?" })),
@@ -98,7 +98,7 @@ test("calls back once a telephone is there, then counts as read", async () => {
   await expect.element(second).toBeDisabled();
   await first.click();
   await expect.poll(() => onClose.mock.calls.length).toBe(1);
-  expect(log.map(([name]) => name)).toEqual(["startCall", "notificationEvents:markRead"]);
+  expect(log.map(([name]) => name)).toEqual(["startCall"]);
   expect(log[0]![1]).toMatchObject({ to: "+15035550152" });
 });
 

@@ -86,19 +86,23 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     await ctx.scheduler.runAfter(0, internal.smsDelivery.fetchMissing, { ...file, messageId: message._id, tries: 0 });
   // Whoever writes for the first time is named by it.
   const senderName = (await ctx.db.get(sender._id))?.name;
-  await notify(ctx, {
-    membershipIds: [owner._id],
-    payload: {
-      kind: "newSms",
-      conversationId: conversation._id,
-      messageId: message._id,
-      senderPhone: from,
-      ...(body && { preview: cutText(body, PREVIEW)[0] }),
-      ...(senderName && { senderName }),
-    },
-    subjectId: conversation._id,
-  });
+  const payload = {
+    kind: "newSms" as const,
+    conversationId: conversation._id,
+    messageId: message._id,
+    senderPhone: from,
+    ...(body && { preview: cutText(body, PREVIEW)[0] }),
+    ...(senderName && { senderName }),
+  };
+  await notify(ctx, { membershipIds: [owner._id], payload, subjectId: conversation._id });
   const loan = arrival.loan ?? (conversation.loanId && (await ctx.db.get(conversation.loanId)));
+  const officerId = loan?.assignedLoanOfficerId;
+  // The loan may have changed hands. Its log has the words, for whom the conversation isn't theirs.
+  if (loan && officerId && officerId !== owner._id) {
+    const { teamIdentifier, loanNumber } = loan;
+    const about = { ...payload, teamIdentifier, loanNumber: Number(loanNumber) };
+    await notify(ctx, { membershipIds: [officerId], payload: about, subjectId: conversation._id, loan });
+  }
   if (loan) await writeIntoLog(ctx, loan, message, sender);
   const heard = { orgId, from, toId: owner._id, medium: "sms", text: words || "Sent a file." } as const;
   await handleReply(ctx, { ...heard, loan, beforeId: before?._id });

@@ -199,7 +199,8 @@ async function insertMembership(
     membershipId,
     inApp: allKinds(true),
     email: allKinds(false),
-    webPush: allKinds(false),
+    // Texts have no switch of their own: whoever lets the program notify them at all hears of them.
+    webPush: { ...allKinds(false), newSms: true },
     sms: allKinds(false),
   });
   return membershipId;

@@ -1,0 +1,34 @@
+import { api } from "@velto/backend/convex/_generated/api";
+import { LONGEST } from "@velto/definitions/limits";
+import { Field, FieldLabel } from "@velto/ui/components/field";
+import { Textarea } from "@velto/ui/components/textarea";
+import { useMutation } from "convex/react";
+import { useOwnText } from "@/components/inputs/use-own-text";
+import { sendEdit } from "@/lib/data/send-edit";
+import { useFieldSaver } from "@/lib/data/use-field-saver";
+import type { Meeting } from "../meeting-utils";
+
+/** What the member writes down about a meeting. Nobody else reads it. */
+export function OwnNotes({ meeting: { _id: id, notes = "" } }: { meeting: Meeting }) {
+  const write = useMutation(api.calendarEvents.saveNotes);
+  const save = useFieldSaver<{ notes: string }>(
+    id,
+    ({ notes: text = "" }, base) => sendEdit(write, { id, notes: text }, base),
+    { title: "Couldn't Save Your Notes", advice: "Try again.", shown: { notes } },
+  );
+  const { text, change, focusProps } = useOwnText(notes);
+  return (
+    <Field className="border-t pt-4">
+      <FieldLabel>Your Notes</FieldLabel>
+      <Textarea
+        placeholder="Write down what was said…"
+        maxLength={LONGEST.meetingNotes}
+        // Until it is booked there is nothing to write about.
+        disabled={id.startsWith("pending:")}
+        value={text}
+        onChange={({ currentTarget: { value } }) => void change(value, save({ notes: value }))}
+        {...focusProps}
+      />
+    </Field>
+  );
+}
