@@ -2,10 +2,10 @@ import { toastsAbove } from "@velto/ui/lib/toasts-above";
 import { LOCALE } from "@velto/utils/locale";
 import type { Editor } from "@tiptap/react";
 import { hasUnresolvedSmsTemplate } from "@velto/definitions/template-tags";
+import { plainTextContent } from "@velto/editor/plain-text";
 import type { ConversationDraft } from "@velto/sms/records";
 import { cn } from "@velto/ui/lib/cn";
 import { useEffect, useLayoutEffect, useRef } from "react";
-import { templateTextContent } from "@/components/editors/templates/template-text";
 import type { SmsViewer } from "../data/rows";
 import type { TemplateSource } from "../data/use-template-context";
 import { MessageComposer, textOf } from "./message-composer";
@@ -146,7 +146,7 @@ function ComposerSync({ editor, body, disabled }: { editor: Editor; body: string
   }, [editor, disabled]);
   useEffect(() => {
     if (editor.isDestroyed || textOf(editor) === body) return;
-    editor.commands.setContent(templateTextContent(body), { emitUpdate: false });
+    editor.commands.setContent(plainTextContent(body), { emitUpdate: false });
   }, [editor, body]);
   return null;
 }

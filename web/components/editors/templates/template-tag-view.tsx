@@ -5,23 +5,10 @@ import type { TemplateTagAttributes } from "./template-tag-list";
 import { BadgeField, TemplateBadge } from "./template-badge";
 import { TemplateTagPicker } from "./template-tag-picker";
 
-interface TemplateTagViewProps extends NodeViewProps {
-  /** The text is for one borrower: words that were typed for a missing value are the text. */
-  showsFallback?: boolean;
-}
-
-export const MissingValueView = (props: NodeViewProps) => <TemplateTagView {...props} showsFallback />;
-
 /** A field of the loan in a text. Its panel changes the field and what stands where a loan has none. */
-export function TemplateTagView({
-  node,
-  updateAttributes,
-  editor,
-  getPos,
-  showsFallback = false,
-}: TemplateTagViewProps) {
+export function TemplateTagView({ node, updateAttributes, editor, getPos }: NodeViewProps) {
   const { id, label, fallback } = node.attrs as Partial<TemplateTagAttributes>;
-  const text = (showsFallback && fallback) || label || id || "Template Tag";
+  const text = label || id || "Template Tag";
   return (
     <NodeViewWrapper as="span" contentEditable={false}>
       <TemplateBadge {...{ editor, getPos }} color="blue" name={`Edit ${text}`} title="Template Tag" badge={text}>
