@@ -131,7 +131,7 @@ test("a letter that the agent has answered is still unread", async () => {
   await settle();
   expect((await sent(DAY)).map(([, what]) => what)).toEqual(["silence 1", "letter", "letter"]);
   const { page } = await nora.query(api.inbox.list, { kind: "email", paginationOpts: { cursor: null, numItems: 9 } });
-  expect(page).toMatchObject([{ item: { isUnread: true }, row: { latestMessage: { message: "Who?" } } }]);
+  expect(page).toMatchObject([{ item: { isUnread: true }, row: { latestMessage: { direction: "outbound" } } }]);
 });
 
 test("whoever writes of a death hears from the officer, and from no sequence", async () => {

@@ -1,6 +1,5 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { senderOf } from "../sequences/sentByRun";
 
 type Message = Doc<"smsMessages">;
 
@@ -33,20 +32,9 @@ export async function listedMessages(ctx: QueryCtx, conversationId: Id<"smsConve
   }));
 }
 
-/** So many messages that left by themselves may follow somebody's words. */
-const LOOKED_THROUGH = 10;
-
-/** What leaves by itself hides no words of theirs that nobody has answered yet. */
-async function messagesToList(ctx: QueryCtx, conversationId: Id<"smsConversations">): Promise<Message[]> {
-  const latest = await messagesOf(ctx, conversationId).take(LOOKED_THROUGH);
-  const place = latest.findIndex((message) => !senderOf(ctx, message).runId);
-  const isTheirs = place >= 0 && latest[place]!.clientMessageId === undefined;
-  return latest.slice(isTheirs ? place : 0).slice(0, LISTED);
-}
-
 /** The inbox shows these without reading conversations. */
 export async function renewListed(ctx: MutationCtx, conversationId: Id<"smsConversations">): Promise<void> {
-  const latest = await messagesToList(ctx, conversationId);
+  const latest = await messagesOf(ctx, conversationId).take(LISTED);
   const messages = latest.map(({ _id: messageId, _creationTime: creationTime, ...message }) => ({
     messageId,
     creationTime,

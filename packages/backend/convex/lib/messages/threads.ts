@@ -118,10 +118,8 @@ export async function addLetter(
     (await insertThread(ctx, { orgId: owner.orgId, subject, timestamp, latestMessage: letter, ...other, loanId }));
   // A letter that had to wait may be older than what has been written since.
   const isLatest = !known || known.thread.timestamp <= timestamp;
-  // What the program answers hides no words that its owner hasn't read.
-  const isHidden = isAutomatic && known?.item.isUnread && known.thread.latestMessage.direction === "inbound";
   await ctx.db.patch(threadId, {
-    ...(isLatest && (isHidden ? { timestamp } : { timestamp, latestMessage: letter })),
+    ...(isLatest && { timestamp, latestMessage: letter }),
     // A contact may have got a loan since. Who comes back with another one is written to about that under the same subjects.
     loanId: letter.direction === "outbound" ? (loanId ?? known?.thread.loanId) : (known?.thread.loanId ?? loanId),
   });
