@@ -6,7 +6,6 @@ import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { useAppForm } from "@/components/form/form-hook";
 import { useSave } from "@/lib/data/use-save";
 import { AddRecordForm } from "../finances/add-record-form";
-import { presentBorrowers } from "../finances/present-borrowers";
 import { applyLoanAssetInsert } from "./asset-caches";
 import { openAddAsset } from "./open-add-asset";
 
@@ -46,9 +45,7 @@ export function AddLoanAssetModal(props: AddLoanAssetModalProps) {
     onSubmit: ({ value }) => {
       globalDialog.close();
       const asset = { ...value, amount: value.amount ?? 0, isVerified: false, type: "CheckingAccount" as const };
-      void insert({ asset, borrowerIds: presentBorrowers(props, borrowerIds), loanId }).then(
-        (id) => id && onCreated(id),
-      );
+      void insert({ asset, borrowerIds, loanId }).then((id) => id && onCreated(id));
     },
   });
   return (

@@ -24,7 +24,7 @@ test("a refused debt comes back as it was typed", async () => {
       </ConvexProvider>
     </QueryClientProvider>,
   );
-  const props = { loanId: "loan", borrowerIds: ["ada"], teamIdentifier: "LAK", loanNumber: "30", onCreated: () => {} };
+  const props = { loanId: "loan", borrowerIds: ["ada"], onCreated: () => {} };
   openAddLiability(props as unknown as Parameters<typeof openAddLiability>[0]);
   const field = (name: string) => page.getByRole("textbox", { name });
   await userEvent.fill(field("Creditor"), "Chase Auto");

@@ -1,12 +1,10 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import type { Id } from "@velto/backend/convex/_generated/dataModel";
-import type { LoanRoute } from "@velto/loan/loan-key";
 import { z } from "zod";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { useAppForm } from "@/components/form/form-hook";
 import { useSave } from "@/lib/data/use-save";
 import { AddRecordForm } from "../finances/add-record-form";
-import { presentBorrowers } from "../finances/present-borrowers";
 import { showNewLiability } from "./liability-caches";
 import { openAddLiability } from "./open-add-liability";
 
@@ -29,7 +27,7 @@ interface LiabilityDraft {
 
 const EMPTY: LiabilityDraft = { holderName: "", accountId: "", balance: null, monthlyPayment: null };
 
-export interface AddLiabilityModalProps extends LoanRoute {
+export interface AddLiabilityModalProps {
   loanId: Id<"newLoans">;
   borrowerIds: Id<"loanPeople">[];
   onCreated: (id: string) => void;
@@ -58,9 +56,7 @@ export function AddLiabilityModal(props: AddLiabilityModalProps) {
       globalDialog.close();
       const amounts = { balance: value.balance ?? 0, monthlyPayment: value.monthlyPayment ?? 0 };
       const liability = { ...value, ...amounts, type: "Revolving" as const };
-      void insert({ borrowerIds: presentBorrowers(props, borrowerIds), liability, loanId }).then(
-        (id) => id && onCreated(id),
-      );
+      void insert({ borrowerIds, liability, loanId }).then((id) => id && onCreated(id));
     },
   });
   return (
