@@ -6,7 +6,7 @@ const MeterRoot = dressPart(
   "Meter.Root",
   MeterPrimitive.Root,
   "meter",
-  "grid w-full grid-cols-2 gap-x-3 gap-y-1 *:max-w-full",
+  "grid w-full grid-cols-[auto_auto] gap-x-3 gap-y-1 *:max-w-full",
 );
 
 const MeterLabel = dressPart("Meter.Label", MeterPrimitive.Label, "meter-label", "min-w-0 justify-self-start truncate");
