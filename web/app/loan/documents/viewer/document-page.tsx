@@ -21,6 +21,12 @@ export const redoneAtom = atom(0);
 
 const UNDER_THE_POINTER = "pointer-events-none absolute inset-0";
 
+/**
+ * Pixels of a whole page's longer side, as of a legal sheet at 100 %. Telephones make pages that are nine feet high: drawn
+ * in full, one takes gigabytes and holds up all other documents.
+ */
+const LARGEST_PICTURE = 1008;
+
 /** The fonts that notes are written with know no other letters: they would be left out, on screen and in the file. */
 function keepNoteReadable({ target }: FocusEvent) {
   if (!(target instanceof HTMLElement) || !target.isContentEditable) return;
@@ -36,6 +42,7 @@ export function DocumentPage({
   const page = { documentId, pageIndex };
   const redone = useAtomValue(redoneAtom);
   const scale = useDocumentState(documentId)?.scale ?? 1;
+  const pictureScale = scale * Math.min(1, LARGEST_PICTURE / Math.max(rotatedWidth, rotatedHeight));
   const pickSpot = ({ clientX, clientY, currentTarget }: MouseEvent) => {
     if (!review.commentMode) return;
     const { left, top, width, height } = currentTarget.getBoundingClientRect();
@@ -58,9 +65,8 @@ export function DocumentPage({
       <Rotate {...page}>
         <PagePointerProvider {...page} className="select-none">
           <PDFViewerPageText {...page} />
-          {/* Telephones make pages that are nine feet high: drawn in full, one holds up all other documents. */}
-          <PagePicture aria-hidden {...page} scale={Math.min(1, scale)} className={UNDER_THE_POINTER} />
-          {scale > 1 && <PageTiles aria-hidden {...page} scale={scale} className={UNDER_THE_POINTER} />}
+          <PagePicture aria-hidden {...page} scale={pictureScale} className={UNDER_THE_POINTER} />
+          {pictureScale < scale && <PageTiles aria-hidden {...page} scale={scale} className={UNDER_THE_POINTER} />}
           <SelectionLayer {...page} background="rgba(59, 130, 246, 0.3)" />
           <SearchLayer
             {...page}
