@@ -151,7 +151,7 @@ const ENTITY_TYPES: Record<string, "employer" | "account" | undefined> = {
 };
 
 /** A value that wasn't found needs a person's eyes. */
-const stageOf = ({ fields }: ReadPart) => (fields.some(({ value }) => value === null) ? "needs_review" : "ready");
+const needsReview = ({ fields }: ReadPart) => fields.some(({ value }) => value === null);
 
 /** Takes what was found: new documents for a file, new fields for a document that is known. */
 export const storeResult = internalMutation({
@@ -160,32 +160,29 @@ export const storeResult = internalMutation({
     parts: v.array(vReadPart),
     /** A file of its own for each part that isn't the whole. */
     files: v.array(v.union(v.null(), v.object({ storageId: v.id("_storage"), size: v.number() }))),
-    isCoverSheet: v.optional(v.boolean()),
+    isCoverSheet: v.boolean(),
   },
-  handler: async (ctx, { runId, parts, files, isCoverSheet = false }) => {
+  handler: async (ctx, { runId, parts, files, isCoverSheet }) => {
     const open = await openRun(ctx, runId);
     if (!open) return false;
     const { document } = open;
     const loan = await ctx.db.get(document.loanId);
     if (!loan) return false;
     await end(ctx, runId, "completed");
-    const now = Date.now();
-    const reviewerMembershipId = await reviewerFor(ctx, loan);
+    const read = { isCoverSheet, updatedAt: Date.now() };
+    const review = { stage: "needs_review", reviewerMembershipId: await reviewerFor(ctx, loan) };
     const found = (part: ReadPart) => ({
-      stage: isCoverSheet ? "needs_review" : stageOf(part),
-      isCoverSheet,
-      reviewerMembershipId: isCoverSheet || stageOf(part) === "needs_review" ? reviewerMembershipId : undefined,
+      ...read,
+      ...(isCoverSheet || needsReview(part) ? review : { stage: "ready", reviewerMembershipId: undefined }),
       documentCode: part.documentCode,
       entityType: ENTITY_TYPES[part.documentCode ?? ""],
       searchText: namesIn(part.fields),
-      updatedAt: now,
     });
     if (document.kind === "logical_document") {
       const part = await partFor(ctx, document, parts);
       if (!part) {
         // What was found in the file before isn't true of this one.
-        const review = { stage: "needs_review" as const, reviewerMembershipId };
-        await ctx.db.patch(document._id, { ...review, ...(await openReview(ctx, document)), updatedAt: now });
+        await ctx.db.patch(document._id, { ...read, ...review, ...(await openReview(ctx, document)) });
         await ctx.db.insert("documentExtractions", { documentId: document._id, fields: [] });
         await askForReview(ctx, loan, document._id);
         return true;
@@ -201,7 +198,7 @@ export const storeResult = internalMutation({
       await askForReview(ctx, loan, document._id);
       return true;
     }
-    await ctx.db.patch(document._id, { stage: "ready", updatedAt: now });
+    await ctx.db.patch(document._id, { ...read, stage: "ready" });
     const known = await partsOf(ctx, document);
     const earlier = [...known];
     const countOf = (code: string | undefined, all: readonly Pick<ReadPart, "documentCode">[]) =>

@@ -43,10 +43,10 @@ test.each<[string, (pdf: PDFDocument) => void, boolean]>([
   ["an ordinary paper", () => {}, false],
   ["a portfolio", ({ catalog, context }) => catalog.set(PDFName.of("Collection"), context.obj({})), true],
   [
-    "a form that only its maker's program draws",
+    "a locked form that only its maker's program draws",
     ({ catalog, context }) => {
-      catalog.set(PDFName.of("AcroForm"), context.obj({ XFA: [], Fields: [] }));
       catalog.set(PDFName.of("NeedsRendering"), PDFBool.True);
+      context.trailerInfo.Encrypt = context.register(context.obj({}));
     },
     true,
   ],

@@ -1,4 +1,4 @@
-import { PDFArray, PDFBool, PDFDict, PDFDocument, PDFHexString, PDFName, PDFObjectCopier, PDFPage } from "pdf-lib";
+import { PDFBool, PDFDict, PDFDocument, PDFHexString, PDFName, PDFObjectCopier, PDFPage } from "pdf-lib";
 import type { ReadPart } from "./documentReading";
 
 const READING = PDFName.of("Reading");
@@ -41,20 +41,15 @@ export function renumbered({ pages, fields, ...part }: ReadPart): ReadPart {
 
 /**
  * Whether the file's pages only say that its papers lie elsewhere in it: a portfolio of other files, or a form that
- * nothing but its maker's program draws.
+ * nothing but its maker's program draws. Agencies lock theirs against changes.
  */
 export const isCoverSheet = (bytes: ArrayBuffer): Promise<boolean> =>
-  open(bytes).then(
-    ({ catalog }) => {
-      const form = catalog.lookupMaybe(PDFName.of("AcroForm"), PDFDict);
-      const isDrawnLater = catalog.lookup(PDFName.of("NeedsRendering")) === PDFBool.True;
-      const hasFields = (form?.lookupMaybe(PDFName.of("Fields"), PDFArray)?.size() ?? 0) > 0;
-      return (
-        catalog.has(PDFName.of("Collection")) || (form?.has(PDFName.of("XFA")) === true && (isDrawnLater || !hasFields))
-      );
-    },
-    () => false,
-  );
+  PDFDocument.load(bytes, { updateMetadata: false, ignoreEncryption: true })
+    .then(
+      ({ catalog }) =>
+        catalog.has(PDFName.of("Collection")) || catalog.lookup(PDFName.of("NeedsRendering")) === PDFBool.True,
+    )
+    .catch(() => false);
 
 /** With the settings of their layers: one that is switched off would show otherwise. */
 function addPages(own: PDFDocument, from: PDFDocument, indexes: readonly number[]): void {
