@@ -249,7 +249,7 @@ test("papers of a kind that came in several files are named after these", async 
     await run();
   }
   const papers = (await entries()).filter(({ kind }) => kind === "logical_document");
-  expect(papers.map(({ name }) => name)).toEqual(["Paystub of May", "paystub and w2", "W-2"]);
+  expect(papers.map(({ title }) => title)).toEqual(["Paystub of May", "paystub and w2", "W-2"]);
 });
 
 test("the real reader answers later, signed, and once", async () => {

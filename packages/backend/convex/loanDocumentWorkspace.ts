@@ -21,7 +21,7 @@ import { findOwnRow } from "./lib/rows";
 /** More can't be shown in one list. */
 const MOST_ENTRIES = 1000;
 
-const SHARED = ["title", "updatedAt", "stage", "searchText", "kind"] as const;
+const SHARED = ["updatedAt", "stage", "searchText", "kind"] as const;
 
 const pick = <Row extends object, Key extends keyof Row>(row: Row, keys: readonly Key[]) =>
   Object.fromEntries(keys.filter((key) => row[key] !== undefined).map((key) => [key, row[key]])) as Pick<Row, Key>;
@@ -29,10 +29,11 @@ const pick = <Row extends object, Key extends keyof Row>(row: Row, keys: readonl
 type Documents = ReadonlyMap<Id<"documents">, LoanDocument>;
 
 /** Papers of a kind all have its name. Where they came in several files, these tell which is which. */
-function namesOf(all: Documents): (document: LoanDocument) => string {
+function titlesOf(all: Documents): (document: LoanDocument) => string {
   const first = new Map<string, Id<"documents"> | undefined>();
   const shared = new Set<string>();
-  for (const { title, sourceDocumentId } of all.values()) {
+  for (const { kind, title, sourceDocumentId } of all.values()) {
+    if (kind === "upload_source") continue;
     if (!first.has(title)) first.set(title, sourceDocumentId);
     if (first.get(title) !== sourceDocumentId) shared.add(title);
   }
@@ -44,11 +45,11 @@ function namesOf(all: Documents): (document: LoanDocument) => string {
 }
 
 /** An entry as its kind has it. Nobody has to match or review what doesn't matter. */
-function entryOf(document: LoanDocument, name: string, all: Documents, caller: Caller) {
+function entryOf(document: LoanDocument, title: string, all: Documents, caller: Caller) {
   const source = document.sourceDocumentId && all.get(document.sourceDocumentId);
   const shared = {
     ...pick(document, SHARED),
-    name,
+    title,
     entryId: document._id as string,
     needsMyReview:
       document.stage === "needs_review" &&
@@ -95,8 +96,8 @@ export const getWorkspaceSummary = memberQuery({
       .take(MOST_ENTRIES + 1);
     if (documents.length > MOST_ENTRIES) return { status: "too_large" as const };
     const all = new Map(documents.map((document) => [document._id, document]));
-    const nameOf = namesOf(all);
-    const entries = documents.map((document) => entryOf(document, nameOf(document), all, ctx.caller));
+    const titleOf = titlesOf(all);
+    const entries = documents.map((document) => entryOf(document, titleOf(document), all, ctx.caller));
     return { status: "ok" as const, entries };
   },
 });

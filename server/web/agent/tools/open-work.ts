@@ -14,12 +14,12 @@ type Documents = FunctionReturnType<typeof api.loanDocumentWorkspace.getWorkspac
 type Entry = Extract<Documents, { status: "ok" }>["entries"][number];
 
 function documentToSeeTo(entry: Entry): string | undefined {
-  const { name, stage } = entry;
+  const { title, stage } = entry;
   if (entry.kind === "logical_document" && entry.notRelevant) return undefined;
   if ("totalCount" in entry && entry.signingStatus && entry.signedCount < entry.totalCount)
-    return `Document "${name}" is signed by ${entry.signedCount} of ${entry.totalCount}`;
-  if (stage === "needs_review") return `Document "${name}" waits for a review`;
-  if (stage === "failed") return `Document "${name}" couldn't be read`;
+    return `Document "${title}" is signed by ${entry.signedCount} of ${entry.totalCount}`;
+  if (stage === "needs_review") return `Document "${title}" waits for a review`;
+  if (stage === "failed") return `Document "${title}" couldn't be read`;
   return undefined;
 }
 
@@ -47,7 +47,7 @@ export async function readOpenWork(backend: ConvexHttpClient, loanKey: string) {
 }
 
 function namesOf(entries: Entry[]): string[] {
-  const names = entries.flatMap(({ kind, name }) => (kind === "upload_source" ? [] : name));
+  const names = entries.flatMap(({ kind, title }) => (kind === "upload_source" ? [] : title));
   const more = names.length - MOST_NAMES;
   return more > 0 ? [...names.slice(0, MOST_NAMES), `and ${more} more`] : names;
 }

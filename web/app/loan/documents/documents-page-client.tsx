@@ -81,7 +81,7 @@ export function DocumentsPageClient({ loanKey }: { loanKey: string }) {
 
   const tabs = openEntryIds.map((id) => {
     const open = openDocuments.find(({ entryId }) => entryId === id);
-    const name = entriesById.get(id)?.name ?? open?.name ?? "Document";
+    const name = entriesById.get(id)?.title ?? open?.name ?? "Document";
     const { url, renditionKey, isCoverSheet } = open ?? {};
     return { id, name, url, renditionKey, isCoverSheet, loading: !open && isLoading };
   });

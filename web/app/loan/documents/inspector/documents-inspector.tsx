@@ -37,8 +37,8 @@ export function DocumentsInspector({
       <header className="flex min-h-14 items-center gap-2.5 border-b px-4 py-2">
         <ActiveEntryIcon stage={entry?.stage ?? "received"} />
         <div className="min-w-0 flex-1">
-          <h2 className="truncate text-sm font-semibold" title={entry?.name}>
-            {entry?.name ?? "Document Details"}
+          <h2 className="truncate text-sm font-semibold" title={entry?.title}>
+            {entry?.title ?? "Document Details"}
           </h2>
           {entry?.kind === "logical_document" && entry.documentCode && (
             <p className="truncate text-xs text-muted-foreground">{titleWords(entry.documentCode)}</p>

@@ -66,22 +66,21 @@ function DocumentRow({
   onActivate,
   onReviewed,
 }: SharedProps & { entry: DocumentWorkspaceEntry }) {
-  const { entryId, name, title, sourceTitle } = entry;
-  const origin = sourceTitle ? `${title}, from ${sourceTitle}` : title;
+  const { entryId, title } = entry;
   return (
     <SidebarMenuItem>
       <SidebarMenuButton
         isActive={entryId === activeEntryId}
-        tooltip={{ children: origin, sideOffset: 24, className: "dark" }}
+        tooltip={{ children: title, sideOffset: 24, className: "dark" }}
         onClick={() => onActivate(entryId)}
       >
         <FileBend16 />
-        <span className="min-w-0 flex-1 truncate">{name}</span>
+        <span className="min-w-0 flex-1 truncate">{title}</span>
         {!onReviewed && <DocumentStatusBadge entry={entry} />}
       </SidebarMenuButton>
       {onReviewed && (
         <SidebarMenuAction
-          aria-label={`Mark "${name}" as reviewed`}
+          aria-label={`Mark "${title}" as reviewed`}
           title="Mark as Reviewed"
           onClick={() => onReviewed(entryId)}
         >

@@ -71,7 +71,7 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
     offerUndo({
       id: `reviewed ${entryId}`,
       title: "Document Reviewed",
-      description: entries.find((entry) => entry.entryId === entryId)?.name,
+      description: entries.find((entry) => entry.entryId === entryId)?.title,
       takeBack: () => void markReviewed({ ...args, isTakenBack: true }),
     });
   };
