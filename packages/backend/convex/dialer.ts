@@ -97,13 +97,9 @@ export const getDialerState = memberQuery({
 async function setEnabled(ctx: MemberMutationCtx, enabled: boolean): Promise<void> {
   const { _id: membershipId, orgId } = ctx.caller.membership;
   const state = await dialerStateOf(ctx, membershipId);
-  const change = { enabled, usedAt: Date.now() };
-  if (state) await ctx.db.patch(state._id, change);
-  else await ctx.db.insert("dialerStates", { orgId, membershipId, ...change });
+  if (state) await ctx.db.patch(state._id, { enabled });
+  else await ctx.db.insert("dialerStates", { orgId, membershipId, enabled });
 }
-
-/** Whoever left it waiting in the evening may not be at the telephone when the first lead may be called again. */
-const LONGEST_IDLE = 10 * 3_600_000;
 
 export const upsertDialerState = memberMutation({
   right: "staff",
@@ -124,16 +120,12 @@ export const claimNext = memberMutation({
   args: {},
   handler: async (ctx) => {
     const { membership } = ctx.caller;
-    const now = Date.now();
     if (await currentDial(ctx, membership._id)) return;
-    const state = await dialerStateOf(ctx, membership._id);
-    if (state?.enabled && now - (state.usedAt ?? now) > LONGEST_IDLE) return setEnabled(ctx, false);
     const { dial, blocked } = await nextDial(ctx);
     // Out of the way: the dialer asks again as long as there are others.
     for (const one of blocked) await queueDial(ctx, one);
     if (!dial) return;
-    await ctx.db.patch(dial._id, { state: "claimed", membershipId: membership._id, claimedAt: now });
-    if (state) await ctx.db.patch(state._id, { usedAt: now });
+    await ctx.db.patch(dial._id, { state: "claimed", membershipId: membership._id, claimedAt: Date.now() });
   },
 });
 
@@ -276,8 +268,8 @@ const LONGEST_START = 60_000;
 const MOST_TURNING = 20;
 
 /**
- * Leads rest at night, and so do dialers that nobody uses. A page that was closed leaves its lead behind. Clients never start
- * the same one twice, so it has to end, or the dialer would stand at "Calling…" for ever.
+ * Leads rest at night. A page that was closed leaves its lead behind. Clients never start the same one twice, so it has to
+ * end, or the dialer would stand at "Calling…" for ever.
  */
 export const tidyUp = internalMutation({
   args: {},
@@ -299,13 +291,6 @@ export const tidyUp = internalMutation({
       if (turning.length === MOST_TURNING) isDone = false;
     }
     if (!isDone) await ctx.scheduler.runAfter(0, internal.dialer.tidyUp, {});
-    const idle = ctx.db.query("dialerStates").withIndex("by_enabled_usedAt", (q) =>
-      q
-        .eq("enabled", true)
-        .gt("usedAt", 0)
-        .lt("usedAt", now - LONGEST_IDLE),
-    );
-    for (const { _id } of await idle.take(100)) await ctx.db.patch(_id, { enabled: false });
     for (const dial of await olderThan("started", LONGEST_START)) {
       const call = dial.voiceCallId && (await ctx.db.get(dial.voiceCallId));
       const hasBegun = call && (call.status !== undefined || call._creationTime > now - LONGEST_START);

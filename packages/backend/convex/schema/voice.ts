@@ -122,11 +122,7 @@ export const voiceTables = {
     orgId: vOrgId,
     membershipId: vMembershipId,
     enabled: v.boolean(),
-    /** When the member last switched it on or got a lead from it. */
-    usedAt: v.optional(v.number()),
-  })
-    .index("by_membershipId", ["membershipId"])
-    .index("by_enabled_usedAt", ["enabled", "usedAt"]),
+  }).index("by_membershipId", ["membershipId"]),
 
   pendingDials: defineTable({
     orgId: vOrgId,
