@@ -92,22 +92,6 @@ it.each([
   expect(stopTrack).toHaveBeenCalledOnce();
 });
 
-it.each([
-  ["while it records", () => {}],
-  // It is still being made ready.
-  ["right after the recording", () => FakeRecorder.latest.stop()],
-])("hands over what was said when the button goes %s", async (_, happen) => {
-  const onRecordingLeft = vi.fn<(recording: Blob) => void>();
-  const { rerender, unmount } = await begin();
-  await rerender(<SpeechInput {...{ onBlobCreated, onRecordingError, onRecordingLeft }} />);
-  happen();
-  void unmount();
-  await expect.poll(() => onRecordingLeft.mock.calls).toHaveLength(1);
-  expect(await onRecordingLeft.mock.lastCall![0].text()).toBe("sound");
-  expect(onBlobCreated).not.toHaveBeenCalled();
-  expect(stopTrack).toHaveBeenCalledOnce();
-});
-
 it("says when the microphone is refused", async () => {
   getUserMedia.mockRejectedValue(new DOMException("No", "NotAllowedError"));
   await render(<SpeechInput {...{ onBlobCreated, onRecordingError }} />);

@@ -25,7 +25,6 @@ export function SpeechInput({
   onTranscriptionChange,
   onAudioRecorded,
   onRecordingError,
-  onRecordingLeft,
   onListeningChange,
   lang = "en-US",
   disabled = false,
@@ -33,7 +32,7 @@ export function SpeechInput({
 }: SpeechInputProps) {
   const recordOnly = !!onBlobCreated && !onTranscriptionChange;
   const mode = recordOnly && canRecord() ? "media-recorder" : detectSpeechInputMode();
-  const callbacks = { onBlobCreated, onTranscriptionChange, onAudioRecorded, onRecordingError, onRecordingLeft };
+  const callbacks = { onBlobCreated, onTranscriptionChange, onAudioRecorded, onRecordingError };
   const settings = { mode, lang, ...callbacks };
   const [capture] = useState(() => new SpeechCapture(settings));
   useLayoutEffect(() => capture.configure(settings));

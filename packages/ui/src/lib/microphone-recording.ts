@@ -3,8 +3,6 @@ export type RecordingEvents = {
   onEnd: () => void;
   onRecording: (recording: Blob) => void;
   onError: (message: string) => void;
-  /** Gets what was recorded when the button went in the middle of it. */
-  onLeft?: (recording: Blob) => void;
 };
 
 export const canRecord = (): boolean =>
@@ -77,10 +75,9 @@ export class MicrophoneRecording {
     };
     recorder.onstop = () => {
       end();
+      if (!this.#open) return;
       const recording = new Blob(chunks, { type: recorder.mimeType || "audio/webm" });
-      if (!this.#open) {
-        if (recording.size > 0) this.#events.onLeft?.(recording);
-      } else if (recording.size > 0) this.#events.onRecording(recording);
+      if (recording.size > 0) this.#events.onRecording(recording);
       else this.#events.onError("No audio was captured. Please try again.");
     };
     recorder.onerror = () => {

@@ -18,8 +18,6 @@ export type SpeechCallbacks = {
   /** Turns a recording into text where the page itself can't. */
   onAudioRecorded?: (recording: Blob) => Promise<string>;
   onRecordingError?: (message: string) => void;
-  /** Receives, as a WAV file, what was being recorded or made ready when the button went. */
-  onRecordingLeft?: (recording: Blob) => void;
 };
 
 export type SpeechSettings = SpeechCallbacks & { mode: SpeechInputMode; lang: string };
@@ -39,10 +37,6 @@ export class SpeechCapture {
     },
     onRecording: (recording) => void this.#deliver(recording),
     onError: (message) => this.#settings.onRecordingError?.(message),
-    onLeft: (recording) => {
-      const { onRecordingLeft } = this.#settings;
-      if (onRecordingLeft) normalizeAudioBlobToWav(recording).then(onRecordingLeft, () => {});
-    },
   });
 
   constructor(settings: SpeechSettings) {
@@ -127,7 +121,7 @@ export class SpeechCapture {
     this.#change({ isProcessing: true });
     try {
       const converted = await normalizeAudioBlobToWav(recording);
-      if (!this.#open) return this.#settings.onRecordingLeft?.(converted);
+      if (!this.#open) return;
       await this.#settings.onBlobCreated?.(converted);
       if (this.#settings.mode !== "media-recorder") return;
       const text = await this.#settings.onAudioRecorded?.(converted);

@@ -10,8 +10,7 @@ export interface UnsavedRecording {
   membershipId: Id<"organizationMemberships">;
   recording: Blob;
   purpose: VoicemailRecording;
-  /** "left": its page was left while the member spoke. */
-  status: "left" | "saving" | "saved" | "failed";
+  status: "saving" | "saved" | "failed";
   error?: string | undefined;
   /** Once the file is stored. */
   publicUrl?: string | undefined;
@@ -64,22 +63,25 @@ export function useUnsavedRecordings(membershipId: UnsavedRecording["membershipI
   const all = useSyncExternalStore(subscribe, () => recordings);
   useEffect(() => dropSaved, []);
 
-  const put = ({ id, recording, purpose, publicUrl }: Taken, status: UnsavedRecording["status"]) => {
-    discard(id);
-    set([{ id, membershipId, recording, purpose, publicUrl, status }, ...recordings]);
-  };
-  const tell = (id: string, type: "warning" | "error", title: string, description: string) => {
+  const tellFailure = (id: string, description: string) => {
     const onClick = () => {
       toastManager.close(noticeOf(id));
       router.push("/settings/voicemail");
     };
     const actionProps = { children: "Open Voicemail", onClick };
-    toastManager.add({ id: noticeOf(id), type, title, description, timeout: 0, actionProps });
+    toastManager.add({
+      id: noticeOf(id),
+      type: "error",
+      title: "Couldn't Save Recording",
+      description,
+      timeout: 0,
+      actionProps,
+    });
   };
 
-  const save = async (taken: Taken): Promise<void> => {
-    const { id, recording, purpose, publicUrl } = taken;
-    put(taken, "saving");
+  const save = async ({ id, recording, purpose, publicUrl }: Taken): Promise<void> => {
+    discard(id);
+    set([{ id, membershipId, recording, purpose, publicUrl, status: "saving" }, ...recordings]);
     try {
       await upload(recording, purpose, (address) => change(id, { publicUrl: address }), publicUrl);
       change(id, { status: "saved" });
@@ -87,13 +89,8 @@ export function useUnsavedRecordings(membershipId: UnsavedRecording["membershipI
     } catch (failure) {
       const error = messageOf(failure, FAILED[purpose.kind]);
       change(id, { status: "failed", error });
-      if (listeners.size === 0) tell(id, "error", "Couldn't Save Recording", error);
+      if (listeners.size === 0) tellFailure(id, error);
     }
   };
-  /** For what was said until the page was left. */
-  const leave = (taken: Taken) => {
-    put(taken, "left");
-    tell(taken.id, "warning", "Recording Stopped", "Your greeting isn't saved yet.");
-  };
-  return { recordings: all.filter((each) => each.membershipId === membershipId), save, leave, discard };
+  return { recordings: all.filter((each) => each.membershipId === membershipId), save, discard };
 }
