@@ -35,9 +35,6 @@ export function participantState(participant: Participant, call: SnapshotCall): 
   return speaking ? ["Speaking", "speaking"] : ["Connected", "listening"];
 }
 
-/** Who can't be heard is told in words, not by the ring alone. */
-const SILENT: ReadonlySet<OrbState> = new Set(["idle", "disabled"]);
-
 interface CallParticipantProps {
   participant: Participant;
   call: SnapshotCall;
@@ -64,8 +61,7 @@ export function CallParticipant({ participant, call, callName, mayHold }: CallPa
           <span className="truncate">{name}</span>
         </ItemTitle>
         <div className="flex min-h-4 items-center gap-2 text-xs text-muted-foreground">
-          {isConnected && joinedAt !== undefined && <CallDuration startedAt={joinedAt} />}
-          {(!isConnected || SILENT.has(orb)) && status}
+          {isConnected ? joinedAt !== undefined && <CallDuration startedAt={joinedAt} /> : status}
         </div>
         {holdError && (
           <p role="alert" className="text-xs text-destructive-foreground">
