@@ -144,6 +144,15 @@ it("finds a row by its label, not by the initials before it", async () => {
   await expect.element(page.getByRole("menuitem", { name: "Tallowbridge" })).toHaveFocus();
 });
 
+it("seeks a row without the letter that has opened the menu", async () => {
+  await openNames(["Loan Stage", "Status"]);
+  const takeKey = (event: KeyboardEvent) => event.preventDefault();
+  document.body.addEventListener("keydown", takeKey, { once: true });
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "f", bubbles: true, cancelable: true }));
+  await typeWord("loan");
+  await expect.element(page.getByRole("menuitem", { name: "Loan Stage" })).toHaveFocus();
+});
+
 it("runs nothing by the blank in a name that it doesn't have", async () => {
   const run = vi.fn();
   await openNames(["Marta Okafor", "Jo Li"], run);

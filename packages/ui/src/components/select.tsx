@@ -147,7 +147,7 @@ const MOVING = new Set(["ArrowUp", "ArrowDown", "Home", "End", "PageUp", "PageDo
 /** For the Tab key: it takes what letters or arrows have found. Among several values arrows only look around. */
 function takeHighlighted(list: Element, hasMoved: boolean): void {
   const option = list.querySelector<HTMLElement>("[role=option][data-highlighted]:not([aria-selected=true])");
-  const { word } = lastTyped();
+  const { sought: word } = lastTyped();
   const isFound = word
     ? option?.textContent
         .trim()

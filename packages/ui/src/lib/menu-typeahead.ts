@@ -30,7 +30,7 @@ function findEntries(from: Element, typed: string): HTMLElement[] {
 /** For the keys of a menu, and of the entries that open another one. */
 export function findTyped(event: BaseUIEvent<KeyboardEvent<HTMLElement>>): void {
   const { target } = event;
-  const { word } = lastTyped();
+  const { sought: word } = lastTyped();
   // A submenu's keys pass through the menu around it.
   if (event.baseUIHandlerPrevented || !isCharacter(event) || !word || !(target instanceof HTMLElement)) return;
   event.preventBaseUIHandler();
@@ -42,7 +42,7 @@ export function findTyped(event: BaseUIEvent<KeyboardEvent<HTMLElement>>): void 
 
 /** For Enter, before it reaches the entry that happens to be highlighted. */
 export function refuseUnknown(event: KeyboardEvent<HTMLElement>): void {
-  const { word, isQuick } = lastTyped();
+  const { sought: word, isQuick } = lastTyped();
   if (event.key !== "Enter" || !isQuick || !word || findEntries(event.target as Element, word).length > 0) return;
   event.preventDefault();
   event.stopPropagation();
