@@ -38,18 +38,18 @@ test("a range grows into free time only, and a time beside the quarter hours sta
 });
 
 test.each([
-  [{}, "Mon–Fri 9:00 AM–5:00 PM, Central Time"],
+  [{}, "Mon–Fri 9:00 AM–5:00 PM"],
   [
     { mon: "09:00-12:00 13:00-17:00", tue: "09:00-12:00 13:00-17:00", wed: "", thu: "", fri: "", sat: "10:00-14:00" },
-    "Mon–Tue 9:00 AM–12:00 PM, 1:00 PM–5:00 PM; Sat 10:00 AM–2:00 PM, Central Time",
+    "Mon–Tue 9:00 AM–12:00 PM, 1:00 PM–5:00 PM; Sat 10:00 AM–2:00 PM",
   ],
-  [{ tue: "", thu: "", fri: "" }, "Mon 9:00 AM–5:00 PM; Wed 9:00 AM–5:00 PM, Central Time"],
-  [{ tue: "", wed: "", thu: "", fri: "", mon: "", sun: "00:00-00:15" }, "Sun 12:00 AM–12:15 AM, Central Time"],
+  [{ tue: "", thu: "", fri: "" }, "Mon 9:00 AM–5:00 PM; Wed 9:00 AM–5:00 PM"],
+  [{ tue: "", wed: "", thu: "", fri: "", mon: "", sun: "00:00-00:15" }, "Sun 12:00 AM–12:15 AM"],
   [{ tue: "", wed: "", thu: "", fri: "", mon: "" }, "Closed Every Day"],
 ])("%j reads %j", (changed, summary) => {
-  const { hours, timezone } = getDefaultBusinessHours("tx");
+  const { hours } = getDefaultBusinessHours("tx");
   for (const [day, text] of Object.entries(changed)) hours[day as keyof typeof hours] = ranges(text);
-  expect(formatBusinessHours({ hours, timezone })).toBe(summary);
+  expect(formatBusinessHours({ hours })).toBe(summary);
 });
 
 test("noon and midnight are twelve", () => {

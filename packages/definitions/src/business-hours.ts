@@ -22,9 +22,6 @@ export const businessTimeZones: readonly { label: string; value: string }[] = [
   { label: "Puerto Rico Time", value: "America/Puerto_Rico" },
 ];
 
-const timeZoneName = (timezone: string): string =>
-  businessTimeZones.find(({ value }) => value === timezone)?.label ?? timezone;
-
 export const businessHourDays: readonly { label: string; value: Day }[] = [
   { label: "Monday", value: "mon" },
   { label: "Tuesday", value: "tue" },
@@ -105,7 +102,7 @@ export function getNewBusinessTime(times: readonly TimeRange[]): TimeRange | nul
 }
 
 /** The week in one line; neighbouring days with the same hours stand together. */
-export function formatBusinessHours({ hours, timezone }: BusinessHours): string {
+export function formatBusinessHours({ hours }: Pick<BusinessHours, "hours">): string {
   const groups: { days: string[]; text: string }[] = [];
   for (const { label, value } of businessHourDays) {
     const text = hours[value]
@@ -117,11 +114,14 @@ export function formatBusinessHours({ hours, timezone }: BusinessHours): string 
   }
   const open = groups.filter(({ text }) => text !== "");
   if (open.length === 0) return "Closed Every Day";
-  const week = open
+  return open
     .map(({ days, text }) => `${days.length > 1 ? `${days[0]!}–${days.at(-1)!}` : days[0]!} ${text}`)
     .join("; ");
-  return `${week}, ${timeZoneName(timezone)}`;
 }
+
+/** The same for whoever may live elsewhere. */
+export const hoursWithTimeZone = (company: BusinessHours): string =>
+  `${formatBusinessHours(company)}, ${businessTimeZones.find(({ value }) => value === company.timezone)?.label ?? company.timezone}`;
 
 const clocks = new Map<string, Intl.DateTimeFormat>();
 

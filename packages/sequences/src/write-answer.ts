@@ -1,6 +1,6 @@
 import type { LanguageModel } from "@velto/ai/model";
 import { writeJson } from "@velto/ai/write-text";
-import { type BusinessHours, formatBusinessHours, isOpenAt } from "@velto/definitions/business-hours";
+import { type BusinessHours, hoursWithTimeZone, isOpenAt } from "@velto/definitions/business-hours";
 import * as z from "zod/mini";
 import { checkUnread } from "./unread-text";
 
@@ -39,7 +39,7 @@ export async function writeAnswer(
   { facts, said, answer, hours, address }: Talk,
   now: number,
 ): Promise<WrittenAnswer> {
-  const open = formatBusinessHours(hours);
+  const open = hoursWithTimeZone(hours);
   const written = await writeJson(model, {
     instructions: INSTRUCTIONS,
     prompt: "Answer the borrower's message",

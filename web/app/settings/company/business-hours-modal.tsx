@@ -67,10 +67,7 @@ export function BusinessHoursModal() {
           ))}
         </div>
       </TipProvider>
-      <div className="mt-5 flex items-center justify-between gap-4 border-t pt-4">
-        <p className="text-sm text-muted-foreground">
-          Borrowers who ask the agent are told these hours. New appointments show the others shaded.
-        </p>
+      <div className="mt-5 flex justify-end border-t pt-4">
         <OptionPicker
           label="Time zone"
           placeholder="Search Time Zones…"
