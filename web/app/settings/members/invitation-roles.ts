@@ -24,16 +24,11 @@ export const emailSchema = z.email();
 
 const isEmail = (text: string): boolean => emailSchema.safeParse(text).success;
 
-/** A list as people paste it. Mail programs copy names with it: `"Öster, Olga" <olga@example.com>`. */
 export const splitEmails = (text: string): string[] =>
   text
     .toLowerCase()
-    .replaceAll(/"[^"]*"(?=\s*<)/g, "")
-    .split(/[,;\n]+/)
-    .flatMap((piece) => {
-      const words = piece.split(/[\s<>]+/).filter(Boolean);
-      return /<[^<>\s]+@[^<>\s]+>/.test(piece) ? words.filter((word) => word.includes("@")) : words;
-    });
+    .split(/[\s,;]+/)
+    .filter(Boolean);
 
 /** The addresses in a text, and what is none. */
 export function readEmails(text: string): { valid: string[]; invalid: string[] } {

@@ -24,9 +24,7 @@ const units: readonly { label: string; value: Unit }[] = [
 
 /** Nobody is charged a part of a cent. */
 const inUnit = (amount: string, unit: Unit): string =>
-  unit === "flat" && amount.trim() !== "" && Number.isFinite(Number(amount))
-    ? String(Number(Number(amount).toFixed(2)))
-    : amount;
+  unit === "flat" && /\.\d{3}/.test(amount) ? Number(amount).toFixed(2) : amount;
 
 /** Leaves the switch of a stored fee as it is. */
 export function OriginationFeeModal({ fee }: { fee?: OriginationFee | undefined }) {
@@ -54,7 +52,6 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
   const [name, setName] = useState(fee ? feeName(fee) : "Origination Fee");
   const [amount, setAmount] = useState(fee ? String(fee.amount.value) : "");
   const [unit, setUnit] = useState<Unit>(fee?.amount.type ?? "flat");
-  const [rounded, setRounded] = useState<{ exact: string; shown: string }>();
   const [drafts, setDrafts] = useState(() => (fee?.conditions ?? []).map(createConditionDraft));
   const [isSaving, setIsSaving] = useState(false);
   const isRunning = useRef(false);
@@ -106,23 +103,15 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
                   aria-label="Fee Amount"
                   allowNegative={false}
                   unit={unit === "flat" ? "dollars" : "percent"}
-                  value={amount}
-                  onValueChange={(typed) => {
-                    setAmount(typed);
-                    setRounded(undefined);
-                  }}
+                  value={inUnit(amount, unit)}
+                  onValueChange={setAmount}
                 />
                 <div className="w-44 shrink-0">
                   <Select
                     items={units}
                     value={unit}
                     onValueChange={(next) => {
-                      if (next === null) return;
-                      const shown = inUnit(amount, next);
-                      // The finer figure comes back with its unit.
-                      setAmount(rounded?.shown === amount ? rounded.exact : shown);
-                      setRounded({ exact: amount, shown });
-                      setUnit(next);
+                      if (next !== null) setUnit(next);
                     }}
                   >
                     <SelectTrigger aria-label="Fee Unit">
