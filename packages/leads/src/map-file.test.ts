@@ -43,15 +43,14 @@ test("counts and writes the leads that have a name, both contacts and a matched 
   expect(written.split("\r\n")[1]).toMatch(/,m2,Spring,2,614-555-0123 x9,Non-Owner Occupied$/);
 });
 
-test("shows what the file says beside a word of ours", () => {
+test("shows what a lead gets, and nothing where the file leaves it open", () => {
   const shown = (name: string, row = records[0]!) =>
     previewValue(
       mappings.find(({ field }) => field.name === name)!,
       row,
     );
-  expect(shown("loanSetup.occupancy")).toEqual({ value: "primary", original: "Non-Owner Occupied" });
-  const open = "Rental or second home";
-  expect(shown("loanSetup.occupancy", { Occupancy: open })).toEqual({ value: "", original: open });
-  expect(shown("primaryBorrower.firstName")).toEqual({ value: "José" });
-  expect(shown("subjectProperty.city")).toEqual({ value: "" });
+  expect(shown("loanSetup.occupancy")).toBe("primary");
+  expect(shown("loanSetup.occupancy", { Occupancy: "Rental or second home" })).toBe("");
+  expect(shown("primaryBorrower.firstName")).toBe("José");
+  expect(shown("subjectProperty.city")).toBe("");
 });

@@ -104,17 +104,10 @@ export function writeReadyLeads(file: LeadFile, mapping: FileMapping, campaign: 
   return writeCsv(columns, lines);
 }
 
-export interface PreviewValue {
-  value: string;
-  /** What the file says, where a word of ours has taken its place. */
-  original?: string;
-}
-
-/** What a field gets from one line. */
-export function previewValue(mapping: ImportFieldMapping, row: CsvRow): PreviewValue {
-  if (!givesColumn(mapping)) return { value: "" };
+/** What a field gets from one line; nothing where its words leave that open. */
+export function previewValue(mapping: ImportFieldMapping, row: CsvRow): string {
+  if (!givesColumn(mapping)) return "";
   const value = stringValue(applyMappingToRow(mapping, row));
-  const original = mapping.field.kind === "enum" ? replacedWords(mapping, row, value) : "";
-  if (!original) return { value };
-  return { value: isUnclear(mapping.field.name as LeadFieldName, original, value) ? "" : value, original };
+  const words = mapping.field.kind === "enum" ? replacedWords(mapping, row, value) : "";
+  return words && isUnclear(mapping.field.name as LeadFieldName, words, value) ? "" : value;
 }

@@ -42,18 +42,12 @@ function LeadPreview({ mappings, file }: Pick<MappingFieldsProps, "mappings" | "
     <section aria-label="Lead preview" className="sticky top-0 rounded-2xl border p-4 text-sm">
       <h3 className="mb-3 font-medium">Lead Preview · Row 1</h3>
       <dl className="grid grid-cols-[9rem_minmax(0,1fr)] gap-x-3 gap-y-1.5">
-        {mappings.map((mapping) => {
-          const { value, original } = previewValue(mapping, row);
-          return (
-            <div key={mapping.field.name} className="col-span-full grid grid-cols-subgrid">
-              <dt className="text-muted-foreground">{mapping.field.label}</dt>
-              <dd className="wrap-anywhere">
-                {value || "—"}
-                {original !== undefined && <span className="text-muted-foreground">{` (${original})`}</span>}
-              </dd>
-            </div>
-          );
-        })}
+        {mappings.map((mapping) => (
+          <div key={mapping.field.name} className="col-span-full grid grid-cols-subgrid">
+            <dt className="text-muted-foreground">{mapping.field.label}</dt>
+            <dd className="wrap-anywhere">{previewValue(mapping, row) || "—"}</dd>
+          </div>
+        ))}
       </dl>
     </section>
   );

@@ -21,8 +21,6 @@ interface ReviewLeadsProps extends UploadLeadsFormProps {
   file: LeadFileFacts;
   reader: LeadFileReader;
   onStarted: (csvImportId: string) => void;
-  /** It was the wrong file. */
-  onOtherFile: () => void;
 }
 
 /** No company has more loan officers; it is another column then. */
@@ -36,7 +34,6 @@ export function ReviewLeads({
   file,
   reader,
   onStarted,
-  onOtherFile,
 }: ReviewLeadsProps) {
   const { isRunning, proposal, error: proposalError } = useMappingProposal(file);
   const [overrides, setOverrides] = useState<ReadonlyMap<string, string[]>>(new Map());
@@ -134,9 +131,6 @@ export function ReviewLeads({
         )}
       </div>
       <DialogFooter>
-        <Button variant="outline" disabled={isStarting} onClick={onOtherFile}>
-          Choose Another File
-        </Button>
         <Button
           disabled={!isReady}
           loading={isStarting}

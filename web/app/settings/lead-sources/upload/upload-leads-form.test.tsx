@@ -91,12 +91,4 @@ test("without a proposal the columns are mapped by hand", async () => {
   await expect.element(page.getByRole("alert")).toHaveTextContent("Map the columns yourself.");
   await pick("City", "Name");
   await expect.element(page.getByRole("definition").nth(7)).toHaveTextContent("José Álvarez");
-
-  // It was the wrong file.
-  await page.getByRole("button", { name: "Choose Another File" }).click();
-  const chooser = document.querySelector<HTMLInputElement>("input[type=file]")!;
-  await userEvent.upload(chooser, new File(["City"], "other.xlsx"));
-  await expect.element(page.getByRole("alert")).toHaveTextContent("Choose a CSV file.");
-  await userEvent.upload(chooser, new File(["City\nSalem"], "other.csv"));
-  await expect.element(page.getByRole("definition").nth(7)).toHaveTextContent("—");
 });

@@ -24,7 +24,6 @@ type State =
   | { step: "importing"; csvImportId: string };
 
 const UNREADABLE = "Couldn't read the CSV. Try uploading it again.";
-const NOT_CSV = "Choose a CSV file. A spreadsheet program can save the list as one.";
 
 /** From a file of any columns to new leads: choose it, look over what its columns mean, and watch them come in. */
 export function UploadLeadsForm(props: UploadLeadsFormProps) {
@@ -46,11 +45,7 @@ export function UploadLeadsForm(props: UploadLeadsFormProps) {
     case "choosing":
       return (
         <DialogBody className="flex flex-col gap-3">
-          <DropZone
-            accept={{ "text/csv": [".csv"] }}
-            onDropRejected={() => setState({ step: "choosing", error: NOT_CSV })}
-            onDropAccepted={(files) => void read(files)}
-          />
+          <DropZone accept={{ "text/csv": [".csv"] }} onDropAccepted={(files) => void read(files)} />
           {state.error && (
             <p role="alert" className="text-sm text-destructive-foreground">
               {state.error}
@@ -74,7 +69,6 @@ export function UploadLeadsForm(props: UploadLeadsFormProps) {
           file={state.file}
           reader={state.reader}
           onStarted={(csvImportId) => setState({ step: "importing", csvImportId })}
-          onOtherFile={() => setState({ step: "choosing" })}
         />
       );
     case "importing":
