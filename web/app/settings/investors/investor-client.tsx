@@ -30,7 +30,7 @@ import { useInvestorEnabled } from "./use-investor-enabled";
 export function InvestorPageClient({ investor }: { investor: InvestorDefinition }) {
   const { mayManageInvestors } = useRights();
   const { nmlsId, title } = investor;
-  const kickoff = useSave(api.rateSheetFetching.kickoffManualRateSheetFetch, { title: "Couldn't Refresh Pricing" });
+  const kickoff = useSave(api.rateSheetFetching.kickoffManualRateSheetFetch, { onFailure: () => {} });
   const refresh = async () => {
     const started = await kickoff({ lenderName: title, lenderNmlsId: nmlsId });
     if (started) followRateSheetFetch(started.workflowId);
