@@ -104,12 +104,3 @@ export function projectedPayoffs(
   const isKnown = (purpose?.kind === "purchase" || payoffs.length > 0 || isFree) && !payoffs.includes(undefined);
   return isKnown ? payoffs.reduce<number>((sum, payoff) => sum + (payoff ?? 0), 0) : null;
 }
-
-/** The summary with other debts. They are no charge, so everything else stays. */
-export function summaryWithDebts(
-  fees: ResolvedFees & { summary: ClosingCostSummary },
-  debts: Partial<Pick<ClosingCostAmounts, "projectedPayoffsAmountCents" | "newLiensAmountCents">>,
-): ClosingCostSummary {
-  const summary = { ...fees.summary, ...debts };
-  return { ...summary, cashToCloseAmountCents: fees.warnings.length > 0 ? null : cashToClose(fees, summary) };
-}

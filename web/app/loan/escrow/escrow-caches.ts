@@ -1,9 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import {
-  type LoanHousingCosts,
-  type LoanHousingCostsUpdate,
-  updateLoanHousingCosts,
-} from "@velto/loan/fees/housing-costs";
+import { type LoanHousingCosts, updateLoanHousingCosts } from "@velto/loan/fees/housing-costs";
 import { loanFeeInputsKey, quotedAt } from "@velto/loan/fees/inputs-key";
 import { resolveLoanFees } from "@velto/loan/fees/resolve";
 import { housingChargesOf } from "@velto/loan/fees/tax-bills";
@@ -106,17 +102,14 @@ function showPayments(store: OptimisticLocalStore, view: EscrowView, costs: Loan
     patchScenario(store, id, (row) => ({ ...row, monthlyPayment: row.monthlyPayment && paymentOf(row) }));
 }
 
-/** The loan's taxes, insurance and election as the store has them. */
-export const escrowView = (store: OptimisticLocalStore, loanId: string): EscrowView | undefined =>
-  store.getAllQueries(api.loanEscrow.get).find(({ value }) => value?.loan._id === loanId)?.value;
-
-/** Shows other taxes and insurance wherever they or figures made from them stand. */
-export function showHousingCosts(
+/** Shows an edit of the escrow page, and the figures that follow from it. */
+export function updateLoanEscrowCaches(
   store: OptimisticLocalStore,
-  view: EscrowView,
-  update: LoanHousingCostsUpdate,
-  elected?: { scenarioId: string | undefined; election: Election },
+  { loanId, scenarioId, update: { escrowElection: election, ...update } }: EscrowEdit,
 ): void {
+  const view = store.getAllQueries(api.loanEscrow.get).find(({ value }) => value?.loan._id === loanId)?.value;
+  if (scenarioId && election) patchScenario(store, scenarioId, { escrowElection: election });
+  if (!view) return;
   const before = housingCostsOf(view);
   const updated = attempt(() => updateLoanHousingCosts(before, update));
   // The backend refuses it by the same rules, and says why.
@@ -125,27 +118,16 @@ export function showHousingCosts(
   const { annualPropertyTaxAmountCents: tax, annualInsuranceAmountCents: insurance } = costs;
   const isOtherAmount = tax !== before.annualPropertyTaxAmountCents || insurance !== before.annualInsuranceAmountCents;
 
-  if (Object.keys(update).length > 0) patchLoan(store, view.loan._id, { housingCosts: costs as never });
+  if (Object.keys(update).length > 0) patchLoan(store, loanId, { housingCosts: costs as never });
   if (isOtherAmount && view.loan.subjectPropertyId)
     patchProperty(store, view.loan.subjectPropertyId, {
       annualPropertyTaxes: centsToDollars(tax),
       annualHoi: centsToDollars(insurance),
     });
   for (const { args, value } of store.getAllQueries(api.loanFees.working)) {
-    if (!value || value.loanId !== view.loan._id || value.summary.cashToCloseAmountCents === null) continue;
-    const election = value.scenarioId === elected?.scenarioId ? elected?.election : undefined;
-    if (isOtherAmount || election)
-      store.setQuery(api.loanFees.working, args, workingWith(value, view, costs, election));
+    if (!value || value.loanId !== loanId || value.summary.cashToCloseAmountCents === null) continue;
+    const elected = value.scenarioId === scenarioId ? election : undefined;
+    if (isOtherAmount || elected) store.setQuery(api.loanFees.working, args, workingWith(value, view, costs, elected));
   }
   if (isOtherAmount) showPayments(store, view, costs);
-}
-
-/** Shows an edit of the escrow page. */
-export function updateLoanEscrowCaches(
-  store: OptimisticLocalStore,
-  { loanId, scenarioId, update: { escrowElection: election, ...costs } }: EscrowEdit,
-): void {
-  const view = escrowView(store, loanId);
-  if (scenarioId && election) patchScenario(store, scenarioId, { escrowElection: election });
-  if (view) showHousingCosts(store, view, costs, { scenarioId, election });
 }

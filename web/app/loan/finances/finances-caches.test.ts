@@ -93,7 +93,7 @@ test("the total of a loan's assets follows each of them to the cent", async () =
   expect(balanceShown(store)).toBe((await read()).balance);
 });
 
-test("what closing pays off is shown as the backend will count it, in its own scenario", async () => {
+test("an edited debt shows as it will be stored, and figures wait for the backend", async () => {
   const { nora, loanId, loanKey, route, scenarioId, personIds, read, open } = await openLoan();
   const debt = (balance: number) => ({
     loanId,
@@ -101,7 +101,6 @@ test("what closing pays off is shown as the backend will count it, in its own sc
     liability: { holderName: "Card", accountId: "", type: "Revolving" as const, balance, monthlyPayment: 50 },
   });
   const id = await nora.mutation(api.loanLiabilities.insert, debt(250_000.55));
-  const shownSummary = (store: QueryStore) => store.getQuery(api.loanFees.working, { loanKey })?.summary;
 
   const edits: Omit<FunctionArgs<typeof api.loanLiabilities.update>, "id">[] = [
     { scenarioId, update: { isBeingPaidOff: true, isExcluded: true } },
@@ -112,11 +111,9 @@ test("what closing pays off is shown as the backend will count it, in its own sc
     const store = await open();
     updateLiabilityCaches(store, { id, ...edit });
     await nora.mutation(api.loanLiabilities.update, { id, ...edit });
-    const { fees, liabilities, summary } = await read();
-    expect(shownSummary(store)).toEqual(fees?.summary);
-    const { ltvPercent, monthlyPayment } = summary;
-    expect(store.getQuery(api.loanScenarioPricing.summary, { loanKey })).toMatchObject({ ltvPercent, monthlyPayment });
-    expect(store.getQuery(api.loanLiabilities.list, route)).toEqual(liabilities);
+    expect(store.getQuery(api.loanFees.working, { loanKey })?.summary.cashToCloseAmountCents).toBeNull();
+    expect(store.getQuery(api.loanScenarioPricing.summary, { loanKey })?.dtiPercent).toBeNull();
+    expect(store.getQuery(api.loanLiabilities.list, route)).toEqual((await read()).liabilities);
   }
 
   const store = await open();
@@ -156,7 +153,7 @@ test("figures that wait for the backend after an edit go on waiting through the 
 });
 
 test("taxes, insurance and election show the payment and the costs that the backend will work out", async () => {
-  const { nora, loanId, loanKey, route, propertyId, scenarioId, read, open } = await openLoan();
+  const { nora, loanId, loanKey, route, scenarioId, read, open } = await openLoan();
   const mortgage = {
     loanId,
     borrowerIds: [],
@@ -191,17 +188,4 @@ test("taxes, insurance and election show the payment and the costs that the back
     await nora.mutation(api.loanEscrow.update, { loanId, scenarioId, update });
     await agree(store);
   }
-
-  const store = await open();
-  const edit = { id: propertyId, update: { annualPropertyTaxes: 5200.5, annualHoi: 990 } };
-  updateLoanPropertyCaches(store, edit);
-  await nora.mutation(api.loanProperties.update, edit);
-  await agree(store);
-  // The scenario that the escrow page shows has the occupancy of its home.
-  updateLoanPropertyCaches(store, { id: propertyId, update: { usageType: "SecondHome" } });
-  await nora.mutation(api.loanProperties.update, { id: propertyId, update: { usageType: "SecondHome" } });
-  const { escrow } = await read();
-  expect(store.getQuery(api.loanEscrow.get, { loanKey })?.scenario?.proposedPropertyUsageType).toEqual(
-    escrow.scenario?.proposedPropertyUsageType,
-  );
 });

@@ -1,11 +1,8 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { costsOfProperty } from "@velto/loan/fees/housing-costs";
 import { propertyUpdate } from "@velto/loan/property/property-update";
-import { occupancyFor } from "@velto/loan/scenarios/choices";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs } from "convex/server";
-import { type LoanProperty, patchProperty, patchScenario } from "@/lib/records/loan-file-records";
-import { escrowView, showHousingCosts } from "../escrow/escrow-caches";
+import { type LoanProperty, patchProperty } from "@/lib/records/loan-file-records";
 import { cachedLoan } from "../finances/cached-loan";
 import type { FinanceRecord } from "../finances/use-picked-record";
 import { clearPayments, updateLoanCalculationCaches } from "../terms/scenario-caches";
@@ -14,40 +11,20 @@ export type Property = LoanProperty & FinanceRecord;
 
 type Edit = FunctionArgs<typeof api.loanProperties.update>;
 
-/** No figure depends on these. */
-const FACTS: readonly string[] = ["acquisitionDate", "yearBuilt"];
-/** On these neither, where the escrow of the loan's own home is worked out at once. */
-const COSTS: readonly string[] = ["annualPropertyTaxes", "annualHoi"];
-
 /** The loan whose home this is. */
 const loanAbout = (store: OptimisticLocalStore, propertyId: string) =>
   [...store.getAllQueries(api.loans.get), ...store.getAllQueries(api.loans.getWithRelations)].find(
     ({ value }) => value?.subjectPropertyId === propertyId,
   )?.value;
 
-/** Shows an edit of a property wherever it stands. Taxes and insurance of the subject property are the loan's own. */
+/** Shows an edit of a property wherever it stands. */
 export function updateLoanPropertyCaches(store: OptimisticLocalStore, { id, update }: Edit): void {
-  const loan = loanAbout(store, id);
-  const { annualPropertyTaxes, annualHoi, ...facts } = update;
-  const hasCosts = annualPropertyTaxes !== undefined || annualHoi !== undefined;
-  patchProperty(store, id, (property) => propertyUpdate(property, (loan ? facts : update) as object));
-  const changed = Object.keys(update).filter((field) => !FACTS.includes(field));
-  if (!loan) {
-    // What the borrowers' other houses cost and earn counts against their income.
-    const lists = store.getAllQueries(api.loanProperties.list).flatMap(({ value }) => value ?? []);
-    const loanId = lists.find(({ _id }) => _id === id)?.loanId;
-    if (loanId && changed.length > 0) updateLoanCalculationCaches(store, { loanId });
-    return;
-  }
-  const { _id: loanId, activeScenarioId } = loan;
-  if (update.usageType !== undefined && activeScenarioId)
-    patchScenario(store, activeScenarioId, { proposedPropertyUsageType: occupancyFor(update.usageType) });
-  const view = hasCosts ? escrowView(store, loanId) : undefined;
-  if (view) showHousingCosts(store, view, costsOfProperty({ annualPropertyTaxes, annualHoi }));
-  if (changed.some((field) => !COSTS.includes(field))) updateLoanCalculationCaches(store, { loanId });
-  const { estimatedValue, annualHoa, annualOtherCosts } = update;
-  if ([estimatedValue, annualHoa, annualOtherCosts].some((amount) => amount !== undefined))
-    clearPayments(store, { loanId });
+  const listed = store.getAllQueries(api.loanProperties.list).flatMap(({ value }) => value ?? []);
+  const loanId = loanAbout(store, id)?._id ?? listed.find(({ _id }) => _id === id)?.loanId;
+  patchProperty(store, id, (property) => propertyUpdate(property, update as object));
+  if (!loanId) return;
+  updateLoanCalculationCaches(store, { loanId });
+  clearPayments(store, { loanId });
 }
 
 /** Shows a new property at the end of its loan's list. */

@@ -76,8 +76,8 @@ export async function closingCosts(ctx: QueryCtx, loan: Doc<"newLoans">, stored:
       loanId: loan._id,
       scenarioId: scenario._id,
       lenderCreditAmountCents,
-      // Pages work out edits of escrow & debts from these before the backend answers.
-      calculation: { scenario, derived, sources, warnings, areDebtsReported: source.areDebtsReported },
+      // Pages work out edits of escrow from these before the backend answers.
+      calculation: { scenario, derived, sources, warnings },
     },
   };
 }
