@@ -117,7 +117,7 @@ export function DocumentsPageClient({ loanKey }: { loanKey: string }) {
                 <Empty.Header.Media variant="icon">
                   <FileText16 />
                 </Empty.Header.Media>
-                <Empty.Header.Title>{entries.length > 0 ? "Select a Document" : "No Documents"}</Empty.Header.Title>
+                <Empty.Header.Title>Select a Document</Empty.Header.Title>
                 <Empty.Header.Description>Drop PDFs or photos here to add them to this loan.</Empty.Header.Description>
               </Empty.Header>
               <Button variant="outline" loading={isAdding} onClick={choose}>

@@ -10,7 +10,8 @@ export type OpenDocument = FunctionReturnType<typeof api.loanDocumentWorkspace.g
 export type ReviewThreadList = FunctionReturnType<typeof api.documentReviewThreads.listForEntry>;
 export type ReviewThreadItem = ReviewThreadList["threads"][number];
 export type ReviewAnchor = ReviewThreadItem["thread"]["anchor"];
-/** A spot on the file that was on screen, which may be an earlier one of the document. */
+/** A spot on one of the document's files, which may be an earlier one. */
+export type FileSpot = ReviewAnchor & { renditionKey: string };
 export type PickedSpot = ReviewAnchor & { renditionKey?: string };
 
 const NO_ENTRIES: DocumentWorkspaceEntry[] = [];

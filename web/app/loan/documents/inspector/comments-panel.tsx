@@ -6,11 +6,10 @@ import { Toggle } from "@velto/ui/components/toggle";
 import { cn } from "@velto/ui/lib/cn";
 import { isFocusLost } from "@velto/ui/lib/focus-fallback";
 import { firstClick } from "@velto/ui/lib/first-click";
-import { leaveFocus } from "@velto/ui/lib/stray-press";
 import { useMutation } from "convex/react";
 import { useEffect, useRef } from "react";
 import { useDraft, withoutSent } from "@/lib/data/drafts";
-import type { ReviewThreadItem } from "../records";
+import type { FileSpot, ReviewThreadItem } from "../records";
 import { CommentThread } from "./comment-thread";
 import type { Review } from "./use-review";
 
@@ -19,8 +18,6 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
   const { document, anchor, threads, selected, isPicking, showResolved } = review;
   const isCommentable = document?.commentable ?? false;
   const addButton = useRef<HTMLButtonElement>(null);
-  // Whoever has pressed "Add Comment" may type at once, and pick its spot then.
-  const isWriting = anchor ? anchor.renditionKey !== undefined : isPicking && !review.isMoving;
   return (
     <div className="flex flex-col gap-4">
       <div className="flex items-center gap-2">
@@ -29,7 +26,6 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
           size="sm"
           variant={isPicking ? "default" : "outline"}
           disabled={!isCommentable}
-          onMouseDown={leaveFocus}
           onClick={firstClick(review.togglePicking)}
         >
           {isPicking ? "Select a Spot on the PDF" : "Add Comment"}
@@ -39,7 +35,7 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
         </Toggle>
       </div>
       {!isCommentable && <p className="text-sm text-muted-foreground">Open the processed PDF to add comments.</p>}
-      {document && isCommentable && isWriting && (
+      {document && isCommentable && anchor && (
         <NewComment
           key={document.entryId}
           review={review}
@@ -77,8 +73,7 @@ function NewComment({
 }: {
   review: Review;
   entryId: string;
-  /** Nothing until its spot is picked. */
-  anchor: Review["anchor"];
+  anchor: FileSpot;
   isPending: boolean;
   /** The form goes, with the focus in it. */
   onLeave: () => void;
@@ -93,25 +88,18 @@ function NewComment({
   const create = useMutation(api.documentReviewThreads.create);
   const field = useRef<HTMLTextAreaElement>(null);
   // The press on the page took the focus.
-  useEffect(() => {
-    if (anchor) field.current?.focus();
-  }, [anchor]);
+  useEffect(() => field.current?.focus(), [anchor]);
   const send = () =>
     review.runAction("create-comment", async () => {
-      if (!anchor?.renditionKey) return;
-      const { pageNumber, x, y, renditionKey } = anchor;
-      await create({ ...review.route, entryId, anchor: { pageNumber, x, y, renditionKey }, body: text });
+      await create({ ...review.route, entryId, anchor, body: text });
       setText(withoutSent(text));
       end();
     });
   return (
     <div ref={form} className="flex flex-col gap-2">
-      <span className="text-xs font-medium text-muted-foreground">
-        New comment{anchor && ` · page ${anchor.pageNumber}`}
-      </span>
+      <span className="text-xs font-medium text-muted-foreground">New comment · page {anchor.pageNumber}</span>
       <Textarea
         ref={field}
-        autoFocus
         aria-label="New comment"
         placeholder="Leave a review comment…"
         maxLength={LONGEST.documentComment}
@@ -119,10 +107,10 @@ function NewComment({
         onChange={(event) => setText(event.currentTarget.value)}
       />
       <div className="flex justify-end gap-2">
-        <Button size="sm" variant="ghost" onClick={anchor ? review.clearSpot : end}>
+        <Button size="sm" variant="ghost" onClick={review.clearSpot}>
           Cancel
         </Button>
-        <Button size="sm" loading={isPending} disabled={!anchor || !text.trim()} onClick={() => void send()}>
+        <Button size="sm" loading={isPending} disabled={!text.trim()} onClick={() => void send()}>
           Add Comment
         </Button>
       </div>
