@@ -709,7 +709,7 @@ function comparable({ activities: _log, ...rows }: RowsOf): unknown {
   );
 }
 
-test("an escrow account for taxes alone and a lower rate for a loan of VA's travel along", async () => {
+test("an escrow account for taxes alone, a lower rate for a loan of VA's and interest alone for who knows how long travel along", async () => {
   const { backend, importFile } = await company();
   await importFile(purchase.replace(">Purchase<", ">Refinance<"));
   const newest = () =>
@@ -720,11 +720,14 @@ test("an escrow account for taxes alone and a lower rate for a loan of VA's trav
   const { loan, scenario } = await newest();
   const terms = { escrowElection: "taxesOnly", program: { family: "va" }, replacesVaLoan: true } as const;
   const xml = await backend.run(async (ctx) => {
-    await ctx.db.patch(scenario._id, { ...terms, purpose: { kind: "refinance", cashOut: "NoCashOut" } });
+    const purpose = { kind: "refinance", cashOut: "NoCashOut" } as const;
+    await ctx.db.patch(scenario._id, { ...terms, purpose, interestOnlyTermMonths: undefined });
     return openLoanFile(await loanFileOf(ctx, loan, (await ctx.db.get(scenario._id))!), loan.orgId);
   });
   await importFile(xml);
-  expect((await newest()).scenario).toMatchObject(terms);
+  const again = (await newest()).scenario;
+  expect(again).toMatchObject(terms);
+  expect(again.interestOnlyTermMonths).toBeUndefined();
 });
 
 const FILES = [

@@ -73,6 +73,8 @@ test.each<[DebtType, number | undefined, number | undefined, number]>([
   ["Revolving", 0, 0, 0],
   ["LeasePayment", undefined, 489, 489],
   ["CollectionsJudgmentsAndLiens", 20_000, 0, 0],
+  // As loan files call delinquent ones.
+  ["Taxes", 20_000, 0, 0],
 ])("%s with a balance of %s and a payment of %s counts with %s", (type, balance, monthlyPayment, counted) => {
   expect(countedPayment({ type, balance, monthlyPayment }, {})).toBe(counted);
 });

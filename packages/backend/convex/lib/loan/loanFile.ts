@@ -96,7 +96,7 @@ export async function loanFileOf(
       monthlyExpenseAmount:
         house === subject
           ? undefined
-          : centsToDollars(costsOf({ ...house, costs: propertyFacts(house).costs }, on(house)) || undefined),
+          : centsToDollars(costsOf({ ...house, costs: propertyFacts(house).costs }, on(house))),
     })),
     relationships: [
       ...accountsOwed.flatMap(({ homeId = "", isHomeAssumed }, index) => {
@@ -132,7 +132,7 @@ export async function loanFileOf(
       type: expenseType(debt),
       monthlyPaymentAmount: debt.monthlyPayment,
       remainingTermMonths: debt.remainingTermMonths,
-      excluded: debt.isExcluded,
+      excluded: debt.isExcluded || undefined,
       borrowerLabels: ownersOf(debt.borrowerIds),
     })),
     relatedLoans: source.liabilities
@@ -272,7 +272,7 @@ async function borrowerOf(
       startDate: job.startDate,
       endDate: job.endDate,
       status: job.employmentStatusType,
-      isSelfEmployment: job.selfEmployedIndicator,
+      isSelfEmployment: job.selfEmployedIndicator ?? false,
     })),
     incomes: incomes
       .filter((income) => !isOfOwnBusiness(income, jobs))
@@ -472,7 +472,8 @@ function termsOf(
     armFixedPeriodMonths: rate?.firstRateChangeMonths,
     termInMonths: scenario.maturityTermMonths,
     amortizationTermInMonths: scenario.amortizationTermMonths,
-    interestOnly: interestOnlyTermMonths === undefined ? undefined : interestOnlyTermMonths > 0,
+    // Unknown is for how long, not whether.
+    interestOnly: interestOnlyTermMonths !== 0,
     interestOnlyTermInMonths: interestOnlyTermMonths || undefined,
     qualifyingRatePercent: scenario.qualification?.qualifyingRatePercent,
     temporaryBuydown: buydown ? true : undefined,

@@ -20,7 +20,7 @@ export function importedEmployment(employer: Borrower["employers"][number]) {
     endDate,
     employmentStatusType:
       known(["Current", "Previous"] as const, employer.status) ?? (endDate ? "Previous" : ("Current" as const)),
-    selfEmployedIndicator: employer.isSelfEmployment,
+    selfEmployedIndicator: employer.isSelfEmployment || undefined,
     isMainJob: employer.classification === "Primary" || undefined,
     isSpecialRelationship: employer.isSpecialRelationship,
     ownershipInterestType: known(OWNERSHIP_TYPES, employer.ownershipInterestType),
