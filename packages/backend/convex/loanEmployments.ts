@@ -4,7 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
-import { createEmployment, emptyDraft, mainJobOf, removeEmployment } from "./lib/loan/employments";
+import { createEmployment, emptyDraft, mainJobAnswer, removeEmployment } from "./lib/loan/employments";
 import { fieldChanges } from "./lib/loan/fieldChanges";
 import { calculationOf, incomesOf, renewIncomes } from "./lib/loan/incomeCalculations";
 import { staysAfterChange } from "./lib/loan/lateDeletion";
@@ -27,7 +27,7 @@ const withIncomes = async (
   jobs: Doc<"loanEmployments">[],
 ) => ({
   ...employment,
-  isMainJob: mainJobOf(jobs)?._id === employment._id,
+  isMainJob: mainJobAnswer(employment, jobs),
   incomes: await incomesOf(ctx, employment),
 });
 
@@ -90,7 +90,7 @@ export const update = memberMutation({
   handler: async (ctx, { id, update: given, seen }) => {
     const { employment, loan } = await ownEmployment(ctx, id);
     const jobs = await jobsOf(ctx, employment.personId);
-    const shown = { ...employment, isMainJob: mainJobOf(jobs)?._id === id };
+    const shown = { ...employment, isMainJob: mainJobAnswer(employment, jobs) };
     const edit = mergeChange(shown, given, seen, { of: recordName(loan, employment.employerName) });
     if (edit.isMainJob) for (const job of jobs) if (job._id !== id) await ctx.db.patch(job._id, { isMainJob: false });
     for (const date of [edit.startDate, edit.endDate])

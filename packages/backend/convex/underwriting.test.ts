@@ -470,8 +470,8 @@ test("what a new report leaves open is asked for, and sent to no agency", async 
   expect(finding).toMatchObject({ status: "error", messages: [{ code: "INCOMPLETE" }] });
   expect(finding!.messages[0]!.message.split("\n")).toEqual([
     "Add before running findings:",
-    "Real Estate: home under Harborlight Mortgage.",
-    "Liabilities: months left of Fernhill Student Loans.",
+    "Real Estate: mortgaged home (Harborlight Mortgage).",
+    "Liabilities: months left (Fernhill Student Loans).",
   ]);
 });
 
@@ -614,7 +614,7 @@ test("a home of which nobody has said what it is goes to no agency", async () =>
   expect((await loan.runOptions()).dual.unavailableReason?.split("\n")).toEqual([
     "Add before running findings:",
     "Real Estate: property type & units.",
-    "Liabilities: property of Harborlight Mortgage.",
+    "Liabilities: property (Harborlight Mortgage).",
   ]);
   await describe("singleFamily");
   expect(await loan.findings()).toEqual([]);

@@ -14,23 +14,21 @@ interface Place {
 
 const placeOf = (place: string, facts: readonly Fact[]): Place => ({
   place,
-  facts: [...new Set(facts.flatMap(([name, isKnown]) => (isKnown ? [] : name)))],
+  facts: facts.flatMap(([name, isKnown]) => (isKnown ? [] : name)),
 });
 
-function jobFacts({ employers = [] }: Item<"borrowers">): Fact[] {
-  const current = employers.filter(({ status }) => status === "Current");
-  return [
-    ["main job", current.every(({ classification }) => classification)],
-    ...current.flatMap(({ fullName, startDate, isSpecialRelationship }): Fact[] => [
-      [`start date at ${fullName || "an employer"}`, startDate],
-      [`relationship to ${fullName || "an employer"}`, isSpecialRelationship !== undefined],
-    ]),
-  ];
-}
+/** What is unknown of several records, which are named. */
+const unknownOf = (name: string, of: readonly (string | undefined)[]): Fact => [
+  `${name} (${[...new Set(of.map((each) => each || "unnamed"))].join(", ")})`,
+  of.length === 0,
+];
 
 function borrowerFacts(borrower: Item<"borrowers">): Fact[] {
-  const { contact = {}, residences = [], citizenshipResidencyType } = borrower;
+  const { contact = {}, residences = [], employers = [], citizenshipResidencyType } = borrower;
   const home = residences.find(({ residencyType }) => residencyType !== "Prior") ?? {};
+  const jobs = employers.filter(({ status }) => status === "Current");
+  const jobsWithout = (isKnown: (job: (typeof jobs)[number]) => unknown) =>
+    jobs.flatMap((job) => (isKnown(job) ? [] : [job.fullName]));
   return [
     ["Social Security number", contact.ssn || contact.itin],
     ["date of birth", contact.dateOfBirth],
@@ -38,39 +36,32 @@ function borrowerFacts(borrower: Item<"borrowers">): Fact[] {
     ["current address", home.streetAddress && home.city && home.state && home.zip],
     ["years at address", home.residencyDurationMonths !== undefined],
     ["housing", home.residencyBasisType],
-    ...jobFacts(borrower),
+    ["main job", jobs.every(({ classification }) => classification)],
+    unknownOf(
+      "start date",
+      jobsWithout(({ startDate }) => startDate),
+    ),
+    unknownOf(
+      "relationship",
+      jobsWithout(({ isSpecialRelationship }) => isSpecialRelationship !== undefined),
+    ),
   ];
 }
 
-const nameOf = ({ holderName }: Item<"debts">) => titleWords(holderName) || "a debt";
-
-/** Whoever lends on a home that isn't on record, or might be another one. */
-const lendersWithoutHome = ({ debts = [], relationships = [] }: LoanFile): string[] =>
-  debts.flatMap((debt) => {
-    const { type = "", balance = 0, sourceLabel } = debt;
-    const hasHome = relationships.some((link) => link.type === LIEN && link.to === sourceLabel);
-    return LIENS.includes(type) && balance > 0 && !hasHome ? nameOf(debt) : [];
-  });
-
-const endFacts = ({ debts = [], expenses = [] }: LoanFile): Fact[] => [
-  ...debts.map((debt): Fact => {
-    const { type = "", balance = 0, remainingTermMonths } = debt;
-    return [
-      `months left of ${nameOf(debt)}`,
-      remainingTermMonths !== undefined || balance <= 0 || LIENS.includes(type),
-    ];
-  }),
-  ...expenses.map(({ type, remainingTermMonths }): Fact => [
-    `months left of ${splitTitle(type)}`,
-    remainingTermMonths !== undefined,
-  ]),
-];
-
 /** What the agencies judge no loan without, by where it is entered. */
 export function missingFacts(file: LoanFile): Place[] {
-  const { borrowers = [], assets = [], properties = [], loanSetup: terms = {}, subjectProperty: home = {} } = file;
-  const homeless = lendersWithoutHome(file);
-  const isOnRecord = properties.length > 0;
+  const { borrowers = [], assets = [], properties = [], expenses = [], relationships = [] } = file;
+  const { loanSetup: terms = {}, subjectProperty: home = {} } = file;
+  const debts = (file.debts ?? []).filter(({ balance = 0 }) => balance > 0);
+  const isLien = ({ type = "" }: Item<"debts">) => LIENS.includes(type);
+  const hasHome = ({ sourceLabel }: Item<"debts">) =>
+    relationships.some(({ type, to }) => type === LIEN && to === sourceLabel);
+  const homeless = debts
+    .filter((debt) => isLien(debt) && !hasHome(debt))
+    .map(({ holderName }) => titleWords(holderName));
+  const endless = debts.filter((debt) => !isLien(debt) && debt.remainingTermMonths === undefined);
+  const endlessExpenses = expenses.filter(({ remainingTermMonths }) => remainingTermMonths === undefined);
+  const unexplained = assets.filter(({ type = "", fundsSourceType }) => GIFTS.includes(type) && !fundsSourceType);
   return [
     placeOf("Terms", [
       ["purpose", terms.refiOrPurchase],
@@ -79,11 +70,13 @@ export function missingFacts(file: LoanFile): Place[] {
       ["loan amount", terms.loanAmount],
       ["rate", terms.interestRate],
       ["term", terms.termInMonths],
+      ["interest-only months", !terms.interestOnly || terms.interestOnlyTermInMonths],
     ]),
     placeOf("Real Estate", [
       ["value", home.estimatedValue || home.purchasePrice],
       ["property type & units", home.numberOfUnits],
-      ...homeless.map((lender): Fact => [`home under ${lender}`, isOnRecord]),
+      // Without another house on record there is none to choose.
+      unknownOf("mortgaged home", properties.length === 0 ? homeless : []),
     ]),
     placeOf("Borrowers", [["a borrower", borrowers.length > 0]]),
     ...borrowers.map((borrower, index) => {
@@ -94,15 +87,17 @@ export function missingFacts(file: LoanFile): Place[] {
       );
     }),
     placeOf("Liabilities", [
-      ...homeless.map((lender): Fact => [`property of ${lender}`, !isOnRecord]),
-      ...endFacts(file),
-    ]),
-    placeOf(
-      "Assets",
-      assets.map(({ type = "", holderName, fundsSourceType }) => [
-        `source of ${holderName ? `the gift from ${titleWords(holderName)}` : "a gift"}`,
-        !GIFTS.includes(type) || fundsSourceType,
+      unknownOf("property", properties.length > 0 ? homeless : []),
+      unknownOf("months left", [
+        ...endless.map(({ holderName }) => titleWords(holderName)),
+        ...endlessExpenses.map(({ type }) => splitTitle(type)),
       ]),
-    ),
+    ]),
+    placeOf("Assets", [
+      unknownOf(
+        "source of the gift",
+        unexplained.map(({ holderName }) => titleWords(holderName)),
+      ),
+    ]),
   ].filter(({ facts }) => facts.length > 0);
 }

@@ -53,18 +53,20 @@ export function EmployerFields({ employment }: { employment: Employment }) {
           onCheckedChange={(isBusiness) => void save({ selfEmployedIndicator: isBusiness })}
         />
       </SwitchField>
-      <SwitchField className="self-end pb-1.5">
-        <Label htmlFor={mainId}>Main Job</Label>
-        <Switch id={mainId} checked={isMainJob} onCheckedChange={(isMain) => void save({ isMainJob: isMain })} />
-      </SwitchField>
+      <StoredDate label="Start Date" value={startDate} onSave={(date) => save({ startDate: date })} />
+      <StoredDate label="End Date" value={endDate} onSave={(date) => save({ endDate: date })} />
       <EnumCombobox
         label="Relationship"
         options={RELATIONSHIPS}
         value={isSpecialRelationship === undefined ? undefined : isSpecialRelationship ? "special" : "none"}
         onValueChange={(answer) => void save({ isSpecialRelationship: answer === "special" })}
       />
-      <StoredDate label="Start Date" value={startDate} onSave={(date) => save({ startDate: date })} />
-      <StoredDate label="End Date" value={endDate} onSave={(date) => save({ endDate: date })} />
+      {isMainJob !== undefined && (
+        <SwitchField className="self-end pb-1.5">
+          <Label htmlFor={mainId}>Main Job</Label>
+          <Switch id={mainId} checked={isMainJob} onCheckedChange={(isMain) => void save({ isMainJob: isMain })} />
+        </SwitchField>
+      )}
     </FieldGrid>
   );
 }

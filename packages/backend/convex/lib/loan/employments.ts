@@ -23,11 +23,17 @@ export async function createEmployment(
   return employmentId;
 }
 
+const isCurrent = ({ employmentStatusType }: Doc<"loanEmployments">) => employmentStatusType === "Current";
+
 /** The job that somebody mostly lives on: the only one, or the one that a member has marked. */
 export function mainJobOf(jobs: readonly Doc<"loanEmployments">[]): Doc<"loanEmployments"> | undefined {
-  const current = jobs.filter(({ employmentStatusType }) => employmentStatusType === "Current");
+  const current = jobs.filter(isCurrent);
   return current.length === 1 ? current[0] : current.find(({ isMainJob }) => isMainJob);
 }
+
+/** Absent where it is no question: of an only job, and of one that has ended. */
+export const mainJobAnswer = (job: Doc<"loanEmployments">, jobs: readonly Doc<"loanEmployments">[]) =>
+  isCurrent(job) && jobs.filter(isCurrent).length > 1 ? mainJobOf(jobs)?._id === job._id : undefined;
 
 export function emptyDraft({
   startDate = "",
