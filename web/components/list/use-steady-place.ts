@@ -53,7 +53,7 @@ export function useSteadyPlace({ virtualizer, drawn, margin, lines, view }: Stea
     scrollTo(virtualizer, offset);
     drawAgain();
   });
-  return (key: VirtualItem["key"]) => {
+  return (key: VirtualItem["key"] | undefined) => {
     held.current = key;
   };
 }

@@ -8,7 +8,7 @@ import { VirtualList } from "./virtual-list";
 
 const heightOf = (id: number) => 30 + (id % 4) * 10;
 
-async function openList(count: number) {
+async function openList(count: number, held?: string) {
   let change!: (rows: number[]) => void;
   function Screen() {
     const [rows, setRows] = useState(() => Array.from({ length: count }, (_, index) => index));
@@ -16,7 +16,7 @@ async function openList(count: number) {
     return (
       <div data-scroller style={{ height: 400, overflowY: "auto", overflowAnchor: "none" }}>
         <p style={{ height: 50 }}>Loans</p>
-        <VirtualList rows={rows} keyOf={String} rowHeight={40}>
+        <VirtualList rows={rows} keyOf={String} rowHeight={40} held={held}>
           {(id) => <div style={{ height: heightOf(id) }}>{id}</div>}
         </VirtualList>
       </div>
@@ -72,6 +72,21 @@ test("at the top new rows show at once", async () => {
   change([500, ...Array.from({ length: 100 }, (_, index) => index)]);
   await frames();
   expect([scroller.scrollTop, inView().get(500)]).toEqual([0, 50]);
+});
+
+test("the held row stays while one above it, in view, goes to the top", async () => {
+  const { scroller, change, inView, frames } = await openList(40, "10");
+  scroller.scrollTop = 350;
+  await frames();
+  const rows = Array.from({ length: 40 }, (_, index) => index);
+  const before = inView();
+  for (const risen of [9, 8]) {
+    expect(before.has(risen)).toBe(true);
+    rows.unshift(...rows.splice(rows.indexOf(risen), 1));
+    change([...rows]);
+    expect(inView().get(10)).toBe(before.get(10));
+    await frames();
+  }
 });
 
 test("the keyboard reaches the select of each row, also of those that aren't drawn yet", async () => {

@@ -3,7 +3,7 @@
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useListKeys } from "@velto/ui/hooks/use-list-keys";
 import { cn } from "@velto/ui/lib/cn";
-import { type ComponentProps, type ReactNode, useRef } from "react";
+import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from "react";
 import { useVirtualLines } from "./use-virtual-lines";
 
 interface VirtualListProps<Row> extends Omit<ComponentProps<"div">, "children"> {
@@ -11,6 +11,8 @@ interface VirtualListProps<Row> extends Omit<ComponentProps<"div">, "children"> 
   keyOf: (row: Row) => string;
   /** About how high a row is; drawn rows are measured. */
   rowHeight: number;
+  /** The row that must stay where it is seen, whatever moves around it. */
+  held?: string;
   /** The controls of its rows are selects, which take the arrows for themselves: the Tab key goes through all of them. */
   isForm?: boolean;
   children: (row: Row) => ReactNode;
@@ -21,6 +23,7 @@ export function VirtualList<Row>({
   rows,
   keyOf,
   rowHeight,
+  held,
   isForm,
   children,
   className,
@@ -28,7 +31,10 @@ export function VirtualList<Row>({
 }: VirtualListProps<Row>) {
   const start = useRef<HTMLDivElement>(null);
   const keys = useListKeys("[role=listitem]");
-  const { virtualizer, drawn, margin } = useVirtualLines({ start, lines: rows, keyOf, heightOf: () => rowHeight });
+  const lines = useVirtualLines({ start, lines: rows, keyOf, heightOf: () => rowHeight });
+  const { virtualizer, drawn, margin, hold } = lines;
+  // Counts for the next change only.
+  useLayoutEffect(() => hold(held));
   return (
     <div role="list" className={cn("relative shrink-0", className)} {...mergeProps<"div">(isForm ? {} : keys, props)}>
       <div ref={start} />

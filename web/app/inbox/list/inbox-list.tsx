@@ -6,7 +6,7 @@ import { EditSmall16 } from "@velto/ui/components/icons/16px/edit-small";
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
-import { memo, type ReactNode } from "react";
+import { memo, type PointerEvent, type ReactNode, useRef, useState } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { ClearSearch } from "@/components/list/clear-search";
 import { VirtualList } from "@/components/list/virtual-list";
@@ -17,6 +17,7 @@ import type { SmsInbox } from "../data/sms-inbox";
 import { useInboxPart } from "../data/use-sms-inbox";
 import { serializeInboxParams } from "../inbox-params";
 import { SetUpPhone } from "../set-up-phone";
+import { type HeldRow, holdRow, keepHeldRow } from "./held-row";
 import { InboxRow } from "./inbox-row";
 import { rowContent } from "./row-content";
 import { SilentMailboxes } from "./silent-mailboxes";
@@ -43,6 +44,14 @@ interface InboxListProps {
 
 export function InboxList({ address, onAddressChange, list, inbox, selectedId, viewer, onNewMessage }: InboxListProps) {
   const { tab, search, emailThreadId } = address;
+  const viewport = useRef<HTMLDivElement>(null);
+  const [held, setHeld] = useState<HeldRow | null>(null);
+  const rows = keepHeldRow(list.rows, keyOf, held);
+  const hold = ({ target }: PointerEvent) => {
+    const place = (target as Element).closest<HTMLElement>("[data-index]")?.dataset["index"];
+    const next = place === undefined ? null : holdRow(rows.map(keyOf), Number(place), !viewport.current?.scrollTop);
+    setHeld((current) => (current?.key === next?.key ? current : next));
+  };
   return (
     <>
       <TopBar className="px-3">
@@ -79,14 +88,26 @@ export function InboxList({ address, onAddressChange, list, inbox, selectedId, v
         )}
         {tab !== "messages" && <SilentMailboxes />}
       </div>
-      <AppScrollable className="px-2 pt-1 pb-3">
+      <AppScrollable className="px-2 pt-1 pb-3" viewportRef={viewport}>
         {list.rows.length === 0 && !list.hasMore ? (
           <NoRows isSearch={search.trim() !== ""} tab={tab}>
             <ClearSearch size="sm" onClear={() => onAddressChange({ search: "" })} />
           </NoRows>
         ) : (
-          <div role="group" aria-label="Conversations" aria-busy={list.isStale}>
-            <VirtualList key={JSON.stringify(list.args)} rows={list.rows} keyOf={keyOf} rowHeight={84}>
+          <div
+            role="group"
+            aria-label="Conversations"
+            aria-busy={list.isStale}
+            onPointerOver={hold}
+            onPointerLeave={() => setHeld(null)}
+          >
+            <VirtualList
+              key={JSON.stringify(list.args)}
+              rows={rows}
+              keyOf={keyOf}
+              rowHeight={84}
+              held={held?.above ? held.key : undefined}
+            >
               {(entry) => {
                 const isEmail = entry.kind === "email";
                 const id = isEmail ? entry.row._id : entry.row.conversation._id;
