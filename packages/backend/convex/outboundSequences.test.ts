@@ -95,3 +95,22 @@ test("no loan enters a deleted sequence, and those in it go on", async () => {
   await expect(enroll).rejects.toThrow("This sequence was deleted.");
   expect(await nora.query(api.outboundSequences.getRun, { runId })).toMatchObject({ status: "running" });
 });
+
+test("nobody enters a sequence whose letters can't leave", async () => {
+  const { backend, nora, runId } = await startRun();
+  const { loanId, sequenceId } = await backend.run(async ({ db }) => {
+    const run = (await db.get(runId))!;
+    const wait = { amount: 1, unit: "hours" as const };
+    const step = { id: "1", type: "email" as const, wait, subject: "Welcome", body: "Hello." };
+    await db.patch(run.plannedSteps[1]!.stepId, { step });
+    await db.patch(run.orgId, { address: undefined });
+    return run;
+  });
+  const missing = "Emails of sequences need your company's address.";
+  const enroll = nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "late", sequenceId });
+  await expect(enroll).rejects.toThrow(missing);
+  const choose = (isForNewLeads: boolean) =>
+    nora.mutation(api.outboundSequences.setForNewLeads, { sequenceId, isForNewLeads });
+  await expect(choose(true)).rejects.toThrow(missing);
+  await choose(false);
+});

@@ -96,12 +96,21 @@ export const setStopRules = memberMutation({
   },
 });
 
+/** Without the company's address its letters wouldn't leave, and nobody would know. */
+async function requireSender(ctx: MemberMutationCtx, sequence: Doc<"outboundSequences">) {
+  if ((await stepRowsOf(ctx, sequence._id)).some(({ step }) => step.type === "email"))
+    letterEnding(ctx.caller.organization);
+}
+
 /** Whether each new lead enters this sequence by itself. */
 export const setForNewLeads = memberMutation({
   right: "admin",
   args: { sequenceId: v.string(), isForNewLeads: v.boolean() },
-  handler: async (ctx, { sequenceId, isForNewLeads }) =>
-    setTakesNewLeads(ctx, await ownRow(ctx, "outboundSequences", sequenceId), isForNewLeads),
+  handler: async (ctx, { sequenceId, isForNewLeads }) => {
+    const sequence = await ownRow(ctx, "outboundSequences", sequenceId);
+    if (isForNewLeads) await requireSender(ctx, sequence);
+    await setTakesNewLeads(ctx, sequence, isForNewLeads);
+  },
 });
 
 /** An old one among the others would send borrowers last year's offer. */
@@ -121,9 +130,7 @@ export const enroll = memberMutation({
   handler: async (ctx, { loanId, requestId, sequenceId }) => {
     const loan = await loanById(ctx, loanId);
     const sequence = await ownRow(ctx, "outboundSequences", sequenceId);
-    // Without an address its letters wouldn't leave, and nobody would know.
-    if ((await stepRowsOf(ctx, sequence._id)).some(({ step }) => step.type === "email"))
-      letterEnding(ctx.caller.organization);
+    await requireSender(ctx, sequence);
     const unlicensed = await unlicensedOfficer(ctx, loan);
     if (unlicensed)
       fail(`${unlicensed.fullName} has no license for the property's state: nothing would leave in their name.`);

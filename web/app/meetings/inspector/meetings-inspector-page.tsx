@@ -57,7 +57,7 @@ interface MeetingsInspectorProps {
 
 function MeetingsInspector({ list, preloadedId }: MeetingsInspectorProps) {
   const nowDate = useMeetingsNow(list.nowDate);
-  const { rows, hasMore } = useLiveList(api.calendarEvents.listMine, { ...list, nowDate });
+  const { rows } = useLiveList(api.calendarEvents.listMine, { ...list, nowDate });
   const [selectedId] = useSelectedMeeting(rows);
   if (!selectedId) {
     return (
@@ -67,7 +67,7 @@ function MeetingsInspector({ list, preloadedId }: MeetingsInspectorProps) {
             <CalendarOne16 />
           </EmptyMedia>
           <EmptyTitle className="text-base">No Meeting Selected</EmptyTitle>
-          {(rows.length > 0 || hasMore) && <EmptyDescription>Select a meeting to view its details.</EmptyDescription>}
+          <EmptyDescription>Select a meeting to view its details.</EmptyDescription>
         </EmptyHeader>
       </Empty>
     );
