@@ -8,12 +8,11 @@ import {
   SettingsCatalogGroupTitle,
   SettingsCatalogSearch,
 } from "@/components/settings/settings-catalog";
+import { Changeable } from "@/components/settings/changeable";
 import { useFastQuery } from "@/lib/data/queries";
-import { useRights } from "@/lib/rights/use-rights";
 import { useInvestorEnabled } from "./use-investor-enabled";
 
 export function SettingsInvestorsPageClient() {
-  const { mayManageInvestors } = useRights();
   const investors = useFastQuery(api.orgInvestors.listMine);
   const compensated = useFastQuery(api.brokerCompensations.listUniqueByInvestor);
   const [search, setSearch] = useState("");
@@ -24,30 +23,27 @@ export function SettingsInvestorsPageClient() {
   const enabled = new Set(investors.filter((investor) => investor.enabled).map(({ nmlsId }) => nmlsId));
   const groups = [
     { title: "Enabled", members: found.filter(({ nmlsId }) => enabled.has(nmlsId)) },
-    { title: "Available", members: mayManageInvestors ? found.filter(({ nmlsId }) => !enabled.has(nmlsId)) : [] },
+    { title: "Available", members: found.filter(({ nmlsId }) => !enabled.has(nmlsId)) },
   ].filter(({ members }) => members.length > 0);
   return (
     <>
       <SettingsCatalogSearch label="Search investors" value={search} onValueChange={setSearch} />
-      {groups.length === 0 && (
-        <p className="text-sm text-muted-foreground">
-          {needle === "" ? "Your organization's investors appear here." : "Try another investor name."}
-        </p>
-      )}
-      {groups.map(({ title, members }) => (
-        <SettingsCatalogGroup key={title}>
-          <SettingsCatalogGroupTitle>{title}</SettingsCatalogGroupTitle>
-          {members.map((investor) => (
-            <InvestorCard
-              key={investor.nmlsId}
-              investor={investor}
-              enabled={enabled.has(investor.nmlsId)}
-              // Who can't add an agreement isn't asked for one.
-              hasComp={!mayManageInvestors || compensated.some((each) => each.investorNmlsId === investor.nmlsId)}
-            />
-          ))}
-        </SettingsCatalogGroup>
-      ))}
+      {groups.length === 0 && <p className="text-sm text-muted-foreground">Try another investor name.</p>}
+      <Changeable when="mayManageInvestors">
+        {groups.map(({ title, members }) => (
+          <SettingsCatalogGroup key={title}>
+            <SettingsCatalogGroupTitle>{title}</SettingsCatalogGroupTitle>
+            {members.map((investor) => (
+              <InvestorCard
+                key={investor.nmlsId}
+                investor={investor}
+                enabled={enabled.has(investor.nmlsId)}
+                hasComp={compensated.some((each) => each.investorNmlsId === investor.nmlsId)}
+              />
+            ))}
+          </SettingsCatalogGroup>
+        ))}
+      </Changeable>
     </>
   );
 }
