@@ -150,8 +150,7 @@ test("F adds a filter by the toolbar's menu, and what is typed arrives after a p
   await userEvent.keyboard("f");
   await expect.element(page.getByRole("menu")).toBeVisible();
   await userEvent.click(page.getByRole("menuitem", { name: "Amount" }));
-  await userEvent.fill(page.getByRole("spinbutton", { name: "Amount value" }), "2");
-  await userEvent.keyboard("{Enter}");
+  await userEvent.type(page.getByRole("spinbutton", { name: "Amount value" }), "2{Enter}");
   await expect.poll(storedFilters).toMatchObject([{}, { id: "amount", value: { operator: "after", values: [2] } }]);
 });
 

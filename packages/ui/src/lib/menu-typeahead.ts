@@ -42,8 +42,11 @@ export function findTyped(event: BaseUIEvent<KeyboardEvent<HTMLElement>>): void 
 
 /** For Enter, before it reaches the entry that happens to be highlighted. */
 export function refuseUnknown(event: KeyboardEvent<HTMLElement>): void {
+  const entry = event.target as Element;
   const { sought: word, isQuick } = lastTyped();
-  if (event.key !== "Enter" || !isQuick || !word || findEntries(event.target as Element, word).length > 0) return;
+  // A field in the menu has its own Enter.
+  if (event.key !== "Enter" || !isQuick || !word || !entry.matches("[role^=menuitem]")) return;
+  if (findEntries(entry, word).length > 0) return;
   event.preventDefault();
   event.stopPropagation();
 }
