@@ -1,5 +1,6 @@
 import { mismo, valuesOf } from "@velto/loan/vocabulary/mismo";
 import { ACCOUNT_KINDS, DEBT_KINDS, LIENS } from "@velto/mismo/agency-kinds";
+import { ELEMENTS } from "@velto/mismo/elements";
 import { missingFacts } from "@velto/mismo/missing-facts";
 import { type Mismo34Loan, parseMismo34Loan } from "@velto/mismo/mismo-34-loan";
 import { type LoanFile, writeMismo34Loan } from "@velto/mismo/write-loan";
@@ -21,7 +22,7 @@ const VALUES: Readonly<Record<string, readonly string[]>> = Object.fromEntries(
 /** The agencies' own value for people who choose both. */
 const OWN_VALUES = new Set(["ApplicantSelectedBothMaleAndFemale"]);
 
-/** Elements that the standard wants in another order, and words that it doesn't know. */
+/** Elements that the standard doesn't have or wants in another order, and words that it doesn't know. */
 function faultsIn(element: Content, path = ""): string[] {
   if (Array.isArray(element)) return element.flatMap((item) => faultsIn(item, path));
   if (typeof element !== "object") return [];
@@ -32,6 +33,7 @@ function faultsIn(element: Content, path = ""): string[] {
   return [
     ...(misplaced ? [`${path}/${misplaced} stands in the wrong place.`] : []),
     ...names.flatMap((name) => {
+      if (!ELEMENTS.has(name)) return [`${path}/${name} isn't part of the standard.`];
       const value = element[name];
       const isUnknown =
         typeof value === "string" && VALUES[name] && !VALUES[name].includes(value) && !OWN_VALUES.has(value);
@@ -46,12 +48,6 @@ function looseEnds(xml: string): string[] {
   const ends = [...xml.matchAll(/ xlink:(?:from|to)="([^"]*)"/g)].map(([, label]) => label!);
   return [...new Set(ends)].filter((end) => !labels.has(end)).map((end) => `Nothing is labelled ${end}.`);
 }
-
-/** The schema is closed: it has no place for elements of anybody's own. */
-const strangeElements = (xml: string): string[] =>
-  [...new Set([...xml.matchAll(/<(\w+:\w+)/g)].map(([, name]) => name!))]
-    .filter((name) => !name.startsWith("ULAD:"))
-    .map((name) => `${name} isn't part of the standard.`);
 
 const OWNERS = "GreaterThanOrEqualTo25Percent";
 
@@ -109,7 +105,7 @@ export function judgeLoanFile(xml: string): Judged {
   const { data: loan, source } = parseMismo34Loan(xml);
   return {
     loan,
-    faults: [...strangeElements(xml), ...faultsIn(source.MESSAGE), ...looseEnds(xml)],
+    faults: [...faultsIn(source.MESSAGE), ...looseEnds(xml)],
     missing: [
       ...unstated(loan, xml),
       ...missingFacts(loan as LoanFile).map(({ place, facts }) => `${place}: ${facts.join(", ")} is missing.`),
