@@ -233,6 +233,9 @@ test.each([
   const [task] = (await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } }))
     .page;
   expect(task).toMatchObject({ loanId, lastMessagePreview: "Yes" });
+  const paginationOpts = { cursor: null, numItems: 9 };
+  const { page } = await nora.query(api.tasks.history, { taskId: task!._id, paginationOpts });
+  expect(page.map(({ subject }) => subject)).toEqual(["Re: Your loan", "Your loan"]);
   expect((await backend.run((ctx) => ctx.db.get(runId)))!.paused).toBe(true);
   await nora.mutation(api.tasks.sendReply, { taskId: task!._id, medium: "email", requestId: "r", text: "Good" });
   const answer = (await backend.run((ctx) => ctx.db.query("emailMessages").collect())).at(-1);

@@ -204,6 +204,14 @@ test.each(["done", "refused"] as const)("a letter whose fate is %s joins the thr
   expect(inbox.page).toMatchObject([{ kind: "email", row: { latestMessage: { direction: "outbound" } } }]);
 });
 
+test("a letter that answers a text doesn't tell the borrower what the sequence is called", async () => {
+  const { backend, nora, answer } = await open();
+  const reply = { taskId: await answer("What would it cost?"), requestId: "r1", text: "Not much." };
+  await nora.mutation(api.tasks.sendReply, { ...reply, medium: "email" });
+  const letter = await backend.run((ctx) => ctx.db.query("outgoingMail").first());
+  expect(letter!.subject).toBe("Your loan with Company one");
+});
+
 test.each<[string, Borrower, object, string]>([
   ["has no email address", { email: undefined }, { canReply: true, replyChannels: ["sms"] }, "sent"],
   ["wants no texts", { words: "STOP" }, { canReply: true, replyChannels: ["email"] }, "refused"],

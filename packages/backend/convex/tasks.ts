@@ -178,8 +178,8 @@ async function textBack(ctx: MemberMutationCtx, text: Parameters<typeof sendText
   return message._id;
 }
 
-/** The answer stays in the thread in which was asked. */
-async function subjectOf(ctx: MemberMutationCtx, { _id, sequenceName, draft }: Task): Promise<string> {
+/** The answer stays in the thread in which was asked. What a sequence is called is for members only. */
+async function subjectOf(ctx: MemberMutationCtx, { _id, draft }: Task): Promise<string> {
   if (draft?.subject) return draft.subject;
   const latest = await ctx.db
     .query("taskMessages")
@@ -187,8 +187,8 @@ async function subjectOf(ctx: MemberMutationCtx, { _id, sequenceName, draft }: T
     .order("desc")
     .filter((q) => q.neq(q.field("subject"), undefined))
     .first();
-  const subject = latest?.subject?.replace(/^(re:\s*)+/i, "") || sequenceName;
-  return `Re: ${subject}`;
+  const subject = latest?.subject?.replace(/^(re:\s*)+/i, "");
+  return subject ? `Re: ${subject}` : `Your loan with ${ctx.caller.organization.name}`;
 }
 
 /** Answers from the caller's own number or address, once for each request. */

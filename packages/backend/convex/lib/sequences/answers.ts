@@ -36,6 +36,7 @@ export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswe
       return (
         letter && {
           medium: "email" as const,
+          subject: (await ctx.db.get(letter.threadId))?.subject,
           text: letter.message,
           at: Date.parse(letter.timestamp),
           emailMessageId: letter._id,
