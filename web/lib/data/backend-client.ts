@@ -37,7 +37,10 @@ class BackendClient extends ConvexReactClient {
   override action: ConvexReactClient["action"] = (...call) => readably(() => super.action(...call));
 }
 
-/** The one live connection of the page. */
+/**
+ * The one live connection of the page. Modules leave it alone while they load: opened before somebody is signed in, it never
+ * says who it is, and breaks with the first change.
+ */
 export const convex = new BackendClient(desktop.config.convexUrl, {
   // Queries wait for the first token: one sent before it would fail and show its error.
   expectAuth: true,

@@ -43,9 +43,9 @@ const baseOf = (fields: BaseValues["fields"]): BaseValues => ({
 /** The client library notices after a minute that a line is dead. */
 const LONGEST_SILENCE = 60_000;
 let lostAt: number | undefined;
-convex.subscribeToConnectionState(({ isWebSocketConnected }) => {
-  lostAt = isWebSocketConnected ? undefined : (lostAt ?? Date.now());
-});
+export const noteLine = (isConnected: boolean): void => {
+  lostAt = isConnected ? undefined : (lostAt ?? Date.now());
+};
 
 /** A deletion takes all of its record: what counts is until when this page has seen what others changed. */
 export const baseOfDeletion = (): BaseValues => baseOf({ changesUntil: (lostAt ?? Date.now()) - LONGEST_SILENCE });
