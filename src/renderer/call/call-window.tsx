@@ -70,10 +70,7 @@ export function CallWindow({ state, displayName, loanKey, awaited }: CallWindowP
       className="flex h-dvh flex-col justify-center overflow-hidden px-4 text-foreground [-webkit-app-region:drag]"
     >
       <Item size="xs" className="flex-nowrap">
-        <ItemMedia
-          variant="icon"
-          className="size-9 rounded-full bg-app-green/15 text-app-green-foreground [&_svg]:size-4.5"
-        >
+        <ItemMedia className="size-9 rounded-full bg-app-green/15 text-app-green-foreground [&_svg]:size-4.5">
           <Telephone16 aria-hidden="true" />
         </ItemMedia>
         <ItemContent>
