@@ -19,6 +19,7 @@ import { type CreditModels, creditModelsOf } from "./lib/pricing/creditModels";
 import { homeKey } from "./lib/underwriting/submission";
 import { reportsOf } from "./lib/pricing/creditScores";
 import type { SourceOfScenario } from "./lib/pricing/scenarioSource";
+import { rowsOfLoan } from "./lib/rows";
 
 /** What a closing is paid from: money that is there on that day, and what the seller has had or waived before. */
 const LIQUID: ReadonlySet<Infer<typeof vAssetType>> = new Set([
@@ -136,10 +137,7 @@ async function pointsOf(ctx: QueryCtx, source: SourceOfScenario): Promise<LoanSt
 
 /** Unknown until the first asset is entered. What was paid into another account counts there. */
 async function liquidAssets(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<number | undefined> {
-  const assets = await ctx.db
-    .query("loanAssets")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .collect();
+  const assets = await rowsOfLoan(ctx, "loanAssets", loanId);
   if (assets.length === 0) return undefined;
   return assets
     .filter(({ type, depositedIntoAssetId }) => LIQUID.has(type) && !depositedIntoAssetId)

@@ -11,7 +11,7 @@ import { checkOwners } from "./lib/loan/loanPeople";
 import { recordName } from "./lib/loan/recordName";
 import { removeAsset } from "./lib/loan/removePerson";
 import { mergeChange, vSeen } from "./lib/mergeChange";
-import { findOwnRow, ownRow } from "./lib/rows";
+import { findOwnRow, ownRow, rowsOfLoan } from "./lib/rows";
 import { balanceSheetTables } from "./schema/balanceSheet";
 
 const { validator: vAsset } = balanceSheetTables.loanAssets;
@@ -46,10 +46,7 @@ export const getBalanceForLoan = memberQuery({
   args: vLoanRoute,
   handler: async (ctx, route) => {
     const loan = await loanByRoute(ctx, route);
-    const assets = await ctx.db
-      .query("loanAssets")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-      .collect();
+    const assets = await rowsOfLoan(ctx, "loanAssets", loan._id);
     if (assets.length === 0) return null;
     const own = assets.filter(({ depositedIntoAssetId }) => !depositedIntoAssetId);
     return own.reduce((cents, { amount }) => cents + dollarsToCents(amount ?? 0), 0) / 100;

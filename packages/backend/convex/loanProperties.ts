@@ -10,7 +10,7 @@ import { located } from "./lib/loan/place";
 import { flatProperty, vPropertyEdit } from "./lib/loan/properties";
 import { AMOUNTS, changeProperty, cleanEdit, storedForm } from "./lib/loan/propertyChanges";
 import { recordName } from "./lib/loan/recordName";
-import { type FieldsOf, ownRow } from "./lib/rows";
+import { type FieldsOf, ownRow, rowsOfLoan } from "./lib/rows";
 import { propertyTables } from "./schema/property";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { vUsd } from "./schema/shared";
@@ -22,10 +22,7 @@ export const list = memberQuery({
   args: { teamIdentifier: v.string(), loanNumber: v.string() },
   handler: async (ctx, route) => {
     const loan = await loanByRoute(ctx, route);
-    const properties = await ctx.db
-      .query("loanProperties")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-      .collect();
+    const properties = await rowsOfLoan(ctx, "loanProperties", loan._id);
     return properties.map(flatProperty);
   },
 });

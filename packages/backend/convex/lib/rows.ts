@@ -40,6 +40,19 @@ export async function ownRow<T extends OwnedTable>(
   return (await findOwnRow(ctx, table, id)) ?? fail("This record no longer exists.");
 }
 
+/** A loan's own rows, oldest first. */
+export const rowsOfLoan = <
+  Table extends "loanAssets" | "loanEmployments" | "loanIncomes" | "loanLiabilities" | "loanProperties",
+>(
+  ctx: QueryCtx,
+  table: Table,
+  loanId: Id<"newLoans">,
+) =>
+  ctx.db
+    .query(table as "loanAssets")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .collect() as Promise<unknown> as Promise<Doc<Table>[]>;
+
 /** The row without the members that stay in the backend. */
 export function without<Row extends object, Key extends keyof Row>(row: Row, ...keys: Key[]): Omit<Row, Key> {
   const hidden: readonly PropertyKey[] = keys;

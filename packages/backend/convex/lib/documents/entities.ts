@@ -4,6 +4,7 @@ import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
 import type { LoanDocument } from "./loanDocument";
+import { rowsOfLoan } from "../rows";
 
 export type Entity = { type: string; id: string };
 
@@ -71,10 +72,7 @@ export async function updateLetterDocument(
 }
 
 async function employers(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<Option[]> {
-  const jobs = await ctx.db
-    .query("loanEmployments")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .collect();
+  const jobs = await rowsOfLoan(ctx, "loanEmployments", loanId);
   return Promise.all(
     jobs.map(async (job) => {
       const person = await ctx.db.get(job.personId);
@@ -91,14 +89,8 @@ const described = (...facts: (string | undefined)[]) => facts.filter(Boolean).jo
 
 async function accounts(ctx: QueryCtx, loanId: LoanDocument["loanId"]): Promise<Option[]> {
   const [assets, liabilities] = await Promise.all([
-    ctx.db
-      .query("loanAssets")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-      .collect(),
-    ctx.db
-      .query("loanLiabilities")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-      .collect(),
+    rowsOfLoan(ctx, "loanAssets", loanId),
+    rowsOfLoan(ctx, "loanLiabilities", loanId),
   ]);
   const option = (type: string, row: Doc<"loanAssets"> | Doc<"loanLiabilities">, amount: number | undefined) => ({
     entity: { type, id: row._id },

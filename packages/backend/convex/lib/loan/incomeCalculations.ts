@@ -5,6 +5,7 @@ import { calendarDateAt } from "@velto/utils/calendar-date";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
+import { rowsOfLoan } from "../rows";
 
 type Employment = Doc<"loanEmployments">;
 
@@ -81,10 +82,7 @@ export async function renewIncomesAfter(
   await write();
   const current = (await ctx.db.get(loan._id)) ?? loan;
   if ((await incomeProgram(ctx, current)) === before) return;
-  const employments = await ctx.db
-    .query("loanEmployments")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-    .collect();
+  const employments = await rowsOfLoan(ctx, "loanEmployments", loan._id);
   for (const employment of employments) {
     const calculation = await storedCalculation(ctx, employment);
     if (calculation?.editorMode === "calculator") await renewIncomes(ctx, current, employment);

@@ -3,6 +3,7 @@ import { replacedMortgage } from "@velto/loan/debts/replaced-mortgage";
 import { homesUnderLiens, isPaidBySale, isSold } from "@velto/loan/houses/homes-under-liens";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { rowsOfLoan } from "../rows";
 
 export type LiabilityInScenario = Doc<"loanLiabilities"> & {
   isBeingPaidOff: boolean;
@@ -20,10 +21,7 @@ export type LiabilityInScenario = Doc<"loanLiabilities"> & {
 };
 
 export const liabilitiesOf = (ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanLiabilities">[]> =>
-  ctx.db
-    .query("loanLiabilities")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .collect();
+  rowsOfLoan(ctx, "loanLiabilities", loanId);
 
 /** A loan's debts, oldest first, with what one of its scenarios does about them. */
 export async function liabilitiesIn(
@@ -39,10 +37,7 @@ export async function liabilitiesIn(
           .withIndex("by_scenarioId", (q) => q.eq("scenarioId", scenario._id))
           .collect()
       : [],
-    ctx.db
-      .query("loanProperties")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-      .collect(),
+    rowsOfLoan(ctx, "loanProperties", loanId),
   ]);
   const hasOtherHome = properties.some(({ _id }) => _id !== subjectPropertyId);
   const replaced = scenario ? replacedMortgage(scenario, liabilities, { hasOtherHome }) : undefined;

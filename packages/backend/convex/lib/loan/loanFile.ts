@@ -18,12 +18,13 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { unseal } from "../files/seal";
 import { amountOf, closingCosts } from "../pricing/closingCosts";
-import { BUYDOWNS, VA_RATE_REDUCTION } from "../mismoImport/terms";
+import { BUYDOWNS, OTHER_COSTS, VA_RATE_REDUCTION } from "../mismoImport/terms";
 import { reportsOf } from "../pricing/creditScores";
 import { mainJobOf } from "./employments";
 import { peopleOf } from "./loanPeople";
 import { propertyFacts } from "./properties";
 import { isWhole } from "./taxNumber";
+import { rowsOfLoan } from "../rows";
 
 type Costs = Awaited<ReturnType<typeof closingCosts>>;
 type Borrower = NonNullable<LoanFile["borrowers"]>[number];
@@ -48,9 +49,9 @@ export async function loanFileOf(
     peopleOf(ctx, loan._id),
     closingCosts(ctx, loan, scenario),
     reportsOf(ctx, loan._id, Date.now()),
-    rowsOf(ctx, "loanEmployments", loan._id),
-    rowsOf(ctx, "loanAssets", loan._id),
-    rowsOf(ctx, "loanProperties", loan._id),
+    rowsOfLoan(ctx, "loanEmployments", loan._id),
+    rowsOfLoan(ctx, "loanAssets", loan._id),
+    rowsOfLoan(ctx, "loanProperties", loan._id),
   ]);
   const { source } = costs;
   const borrowers = people.filter(({ borrower }) => borrower);
@@ -87,7 +88,7 @@ export async function loanFileOf(
       borrowerLabels: ownersOf(asset.borrowerIds),
     })),
     properties: owned.map((house) => ({
-      ...homeOf(house, propertyFacts(house).classification),
+      ...homeOf(house),
       sourceLabel: houseLabels.get(house._id),
       isSubjectProperty: house === subject,
       borrowerLabels: ownersOf([]),
@@ -153,7 +154,7 @@ export async function loanFileOf(
       borrowerLabels: labelsOf(borrowerLabels, borrowerIds),
     })),
     subjectProperty: subject && {
-      ...homeOf(subject, propertyFacts(subject).classification),
+      ...homeOf(subject),
       usageType: source.scenario.proposedPropertyUsageType?.value ?? subject.usageType,
       purchasePrice: centsToDollars(source.scenario.purchasePriceAmountCents) ?? subject.purchasePrice,
       netRentalIncome: netRentOf(source),
@@ -183,17 +184,6 @@ export const openLoanFile = (file: LoanFile, orgId: Id<"organizations">): string
     })),
   });
 };
-
-function rowsOf<Table extends "loanEmployments" | "loanAssets" | "loanProperties">(
-  ctx: QueryCtx,
-  table: Table,
-  loanId: Id<"newLoans">,
-): Promise<Doc<Table>[]> {
-  return ctx.db
-    .query(table as "loanAssets")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .collect() as Promise<unknown> as Promise<Doc<Table>[]>;
-}
 
 const EXPENSES = new Map(valuesOf(mismo.ExpenseBase).map((type) => [splitTitle(type), type]));
 
@@ -366,7 +356,8 @@ function addressOf(address: Doc<"loanPersonResidences">["address"]) {
   };
 }
 
-function homeOf(home: Doc<"loanProperties">, classification: Doc<"loanProperties">["classification"]) {
+function homeOf(home: Doc<"loanProperties">) {
+  const { classification } = propertyFacts(home);
   const described = attempt(() => classification && propertyToMismo(classification));
   const kind = ("result" in described && described.result) || {};
   return {
@@ -417,16 +408,6 @@ function creditsOf(
     ],
   };
 }
-
-const OTHER_COSTS = {
-  associationDues: "HomeownersAssociationDuesAndCondominiumFees",
-  floodInsurance: "FloodInsurance",
-  supplementalInsurance: "SupplementalPropertyInsurance",
-  groundRent: "GroundRent",
-  leaseholdPayments: "LeaseholdPayments",
-  maintenance: "MaintenanceAndMiscellaneous",
-  other: "Other",
-} as const satisfies Partial<Record<HousingCostKey, string>>;
 
 /** What somebody has answered about it holds over the file that the loan came from. */
 function buydownOf({ scenario, pricing }: Costs["source"]): { durationMonths?: number } | undefined {
@@ -519,15 +500,17 @@ function housingExpenses(source: Costs["source"]): NonNullable<LoanFile["loanSet
   });
   const { housing, payment } = "result" in figures ? figures.result : {};
   const others = resolveHousingCosts(property?.costs, scenario.costOverrides);
+  const monthly = (key: HousingCostKey) => others[key] && monthlyAmountCents(others[key]) / 100;
   const costs: [type: string, dollars: number | undefined][] = [
     ["FirstMortgagePrincipalAndInterest", payment?.principalAndInterest],
     ["MIPremium", payment?.mortgageInsurance],
     ["RealEstateTax", housing?.monthlyTax],
     ["HomeownersInsurance", housing?.monthlyInsurance],
-    ...Object.entries(OTHER_COSTS).map(([key, type]): [string, number | undefined] => {
-      const entry = others[key as HousingCostKey];
-      return [type, entry && monthlyAmountCents(entry) / 100];
-    }),
+    ["HomeownersAssociationDuesAndCondominiumFees", monthly("associationDues")],
+    ...Object.entries(OTHER_COSTS).map(([key, type]): [string, number | undefined] => [
+      type,
+      monthly(key as HousingCostKey),
+    ]),
   ];
   return costs.flatMap(([type, paymentAmount]) =>
     paymentAmount ? [{ type, timingType: "Proposed", paymentAmount }] : [],

@@ -2,6 +2,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { removeEmployment } from "./employments";
 import { liabilitiesOf } from "./liabilities";
+import { rowsOfLoan } from "../rows";
 
 type Person = Doc<"loanPeople">;
 
@@ -38,10 +39,7 @@ export async function recordsOfPerson(ctx: QueryCtx, { _id, loanId }: Person): P
       .query(table)
       .withIndex("by_personId", (q) => q.eq("personId", _id))
       .collect();
-  const assets = ctx.db
-    .query("loanAssets")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .collect();
+  const assets = rowsOfLoan(ctx, "loanAssets", loanId);
   const finances = [...(await assets), ...(await liabilitiesOf(ctx, loanId))];
   const own = finances.filter(({ borrowerIds }) => borrowerIds.every((id) => id === _id));
   return [
@@ -67,10 +65,7 @@ async function leaveShared<Row extends Doc<"loanAssets"> | Doc<"loanLiabilities"
 }
 
 async function removeAssets(ctx: MutationCtx, { _id, loanId }: Person): Promise<void> {
-  const assets = await ctx.db
-    .query("loanAssets")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .collect();
+  const assets = await rowsOfLoan(ctx, "loanAssets", loanId);
   for (const asset of await leaveShared(ctx, assets, _id)) await removeAsset(ctx, asset);
 }
 

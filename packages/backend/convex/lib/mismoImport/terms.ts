@@ -146,7 +146,8 @@ export function importedHousingCosts({ loanSetup }: Mismo34Loan) {
   });
 }
 
-const OTHER_COSTS = {
+/** Which the property's page shows in one sum. */
+export const OTHER_COSTS = {
   floodInsurance: "FloodInsurance",
   supplementalInsurance: "SupplementalPropertyInsurance",
   groundRent: "GroundRent",

@@ -5,7 +5,7 @@ import type { ScenarioSource } from "@velto/loan/scenarios/types";
 import { type LoanType, scenarioLoanType } from "@velto/pricing/loan-type";
 import { typedAssertions } from "@velto/pricing/utils/catalog";
 import { dollarsToCents } from "@velto/utils/money";
-import type { Doc, Id } from "../../_generated/dataModel";
+import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { type LiabilityInScenario, liabilitiesIn } from "../loan/liabilities";
 import { peopleOf } from "../loan/loanPeople";
@@ -13,6 +13,7 @@ import { propertyFacts } from "../loan/properties";
 import { creditModelFact, type CreditScoreModel, qualifyingScore, reportsOf } from "./creditScores";
 import { continuingRentCents } from "./rents";
 import { recordedFacts } from "./recordedFacts";
+import { rowsOfLoan } from "../rows";
 
 type Scenario = Doc<"loanScenarios">;
 type Product = Doc<"internalProducts">;
@@ -47,7 +48,7 @@ export async function paymentSource(
   const [product, reports, incomes] = await Promise.all([
     scenario.internalProductId ? ctx.db.get(scenario.internalProductId) : null,
     reportsOf(ctx, loan._id, at),
-    rowsOf(ctx, "loanIncomes", loan._id),
+    rowsOfLoan(ctx, "loanIncomes", loan._id),
   ]);
   const loanType = scenarioLoanType(scenario, product ? typedAssertions(product) : undefined);
   const source = {
@@ -88,8 +89,8 @@ export async function scenarioSource(
   const [source, people, employments, properties, liabilities] = await Promise.all([
     paymentSource(ctx, loan, scenario, property),
     peopleOf(ctx, loan._id),
-    rowsOf(ctx, "loanEmployments", loan._id),
-    rowsOf(ctx, "loanProperties", loan._id),
+    rowsOfLoan(ctx, "loanEmployments", loan._id),
+    rowsOfLoan(ctx, "loanProperties", loan._id),
     liabilitiesIn(ctx, loan, scenario),
   ]);
   const borrowers = people.filter((person) => person.borrower);
@@ -137,17 +138,6 @@ export async function scenarioSource(
     liabilities,
     borrowerCount: borrowers.length,
   };
-}
-
-function rowsOf<Table extends "loanEmployments" | "loanIncomes" | "loanProperties">(
-  ctx: QueryCtx,
-  table: Table,
-  loanId: Id<"newLoans">,
-): Promise<Doc<Table>[]> {
-  return ctx.db
-    .query(table as "loanIncomes")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .collect() as Promise<unknown> as Promise<Doc<Table>[]>;
 }
 
 const sum = <Row>(rows: readonly Row[], amount: (row: Row) => number | undefined) =>

@@ -10,6 +10,7 @@ import { loanFileOf } from "../loan/loanFile";
 import { closingCosts } from "../pricing/closingCosts";
 import { scenarioSource } from "../pricing/scenarioSource";
 import { findingsOf } from "./runOptions";
+import { rowsOfLoan } from "../rows";
 
 /** An address by which a home is known again, however it is written. */
 export const homeKey = (
@@ -44,10 +45,7 @@ export async function submissionOf(
     closingCosts(ctx, loan, scenario),
     findingsOf(ctx, loan._id),
     loanFileOf(ctx, loan, scenario),
-    ctx.db
-      .query("loanAssets")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-      .collect(),
+    rowsOfLoan(ctx, "loanAssets", loan._id),
   ]);
   const { facts } = pricingFacts(source);
   const { monthlyIncomeAmountCents: incomeCents = 0, monthlyLiabilityAmountCents: debtCents = 0 } = source;
