@@ -30,6 +30,11 @@ let at = -Infinity;
  */
 export const lastTyped = (): Readonly<typeof NOTHING> => last;
 
+/** What comes next is no letter of it. */
+export const endWord = (): void => {
+  last = NOTHING;
+};
+
 let isHandedOn = false;
 
 /** Gives a list a letter that was pressed before it was there, and belongs to the word already. */
@@ -64,5 +69,5 @@ function follow(event: KeyboardEvent): void {
 // Rules that stand beside components are run without a page, too.
 if (typeof window !== "undefined") {
   window.addEventListener("keydown", follow, { capture: true });
-  window.addEventListener("pointerdown", () => (last = NOTHING), { capture: true });
+  window.addEventListener("pointerdown", endWord, { capture: true });
 }

@@ -2,11 +2,16 @@ import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { page, userEvent } from "vitest/browser";
 import { openRouter, WithRouter } from "@/testing/with-router";
+import { useKey } from "@/lib/keys/use-key";
 import { Navigator } from "./navigator";
 
 test("two keys open a screen, but not while someone types or hesitates", async () => {
-  const { router } = openRouter("/tasks");
+  const { router, go } = openRouter("/tasks");
   const path = () => router.state().location.pathname;
+  function Screen() {
+    useKey("F", () => go("/meetings"));
+    return null;
+  }
   await render(
     <WithRouter router={router}>
       <input aria-label="Note" />
@@ -14,6 +19,7 @@ test("two keys open a screen, but not while someone types or hesitates", async (
         Gift of Cash
       </div>
       <Navigator />
+      <Screen />
     </WithRouter>,
   );
   const choice = page.getByText("My Loans");
@@ -34,5 +40,7 @@ test("two keys open a screen, but not while someone types or hesitates", async (
 
   await userEvent.keyboard("{Escape}gi");
   expect(path()).toBe("/inbox");
+  await userEvent.keyboard("f");
+  expect(path()).toBe("/meetings");
   await expect.element(choice).not.toBeInTheDocument();
 });

@@ -2,7 +2,7 @@ import { getHotkeyManager, useHeldKeys, useHotkey, useHotkeys } from "@tanstack/
 import { Kbd } from "@velto/ui/components/kbd";
 import { useIsBehindDialog } from "@velto/ui/lib/dialog-layer";
 import { cn } from "@velto/ui/lib/cn";
-import { isTypedInto, lastTyped } from "@velto/ui/lib/last-typed";
+import { endWord, isTypedInto, lastTyped } from "@velto/ui/lib/last-typed";
 import { useEffect, useState, useSyncExternalStore } from "react";
 import { useRouter } from "@/lib/navigation/router-context";
 import { NAVIGATOR_OPTIONS } from "./navigator-options";
@@ -25,7 +25,10 @@ export function Navigator() {
       hotkey: sequence,
       callback: (event) => {
         const isWord = !sequence.join("").toLowerCase().endsWith(lastTyped().word);
-        if (!isBehindDialog() && !isTypedInto(event.target) && !isWord) router.push(route);
+        if (isBehindDialog() || isTypedInto(event.target) || isWord) return;
+        // The next key may be one of that screen.
+        endWord();
+        router.push(route);
       },
       options: { timeout: TIMEOUT, meta: { group: GROUP, name: `Navigate to ${name}` } },
     })),
