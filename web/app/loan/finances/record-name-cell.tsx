@@ -19,7 +19,7 @@ export function RecordNameCell({ name, accountId, badge, isPending, children }: 
         <span className="flex h-5 min-w-0 flex-wrap items-baseline gap-x-1.5 overflow-hidden">
           <span className="max-w-full truncate font-medium">{name}</span>
           {accountId && (
-            <span className="max-w-full truncate font-mono text-xs text-muted-foreground group-hover/row:opacity-100">
+            <span className="max-w-full truncate font-mono text-xs text-muted-foreground group-hover/row:text-foreground">
               {accountId}
             </span>
           )}
