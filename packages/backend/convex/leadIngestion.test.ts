@@ -342,7 +342,7 @@ test("strangers and floods are turned away, and nothing that they sent is lost",
 test("a lead that can't be stored at once is stored later, or kept as refused", async () => {
   const { backend, company, address, loans } = await start();
   const { _id, _creationTime, ...team } = company.team;
-  const finish = () => backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
+  const finish = () => backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(10_000));
   const log = vi.spyOn(console, "error").mockReturnValue();
   for (const isMended of [false, true]) {
     await backend.run(async ({ db }) => {

@@ -8,7 +8,7 @@ import { sameSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { receiveLead, type Received } from "./lib/leads/receiveLead";
 import { keyHash } from "./lib/leads/sourceKeys";
-import { isKept, keepRefused } from "./lib/leads/takeLead";
+import { keepRefused } from "./lib/leads/takeLead";
 import { leadSourceBySlug } from "./lib/organization/leadSources";
 
 /** Leads are short. Whoever knows the address can send anything. */
@@ -39,8 +39,15 @@ export const admit = internalQuery({
 });
 
 export const take = internalMutation({
-  args: { ...vAddress, keyHash: v.string(), payload: v.string() },
-  handler: async (ctx, { payload, keyHash: given, ...address }): Promise<Received> => {
+  args: {
+    ...vAddress,
+    keyHash: v.string(),
+    payload: v.string(),
+    /** Would keep the lead as refused. */
+    orElse: v.optional(v.id("_scheduled_functions")),
+  },
+  handler: async (ctx, { payload, keyHash: given, orElse, ...address }): Promise<Received> => {
+    if (orElse) await ctx.scheduler.cancel(orElse);
     const source = await sourceAt(ctx, address);
     if (!source) return { outcome: "refused", reason: "unknown lead source" };
     const { nextApiKeyHash: next } = source;
@@ -53,13 +60,12 @@ export const take = internalMutation({
   },
 });
 
-/** Keeps a lead that never came as far as to be read, unless it is here already. */
+/** Keeps a lead that never came as far as to be read. */
 export const keepUnread = internalMutation({
   args: { ...vAddress, payload: v.string(), reason: v.string() },
   handler: async (ctx, { payload, reason, ...address }) => {
     const source = await sourceAt(ctx, address);
-    if (source && !(await isKept(ctx, source, payload)))
-      await keepRefused(ctx, source, payload, { reason, isUnread: true });
+    if (source) await keepRefused(ctx, source, payload, { reason, isUnread: true });
   },
 });
 
@@ -90,8 +96,8 @@ export const receive = httpAction(async (ctx, request) => {
   const received: Received = await ctx.runMutation(internal.leadIngestion.take, lead).catch(async (error: unknown) => {
     console.error("A posted lead is taken in later.", error);
     // Leads that come together meet at their source's count. What is planned is tried until it succeeds.
-    await ctx.scheduler.runAfter(0, internal.leadIngestion.take, lead);
-    await keepUnread(MINUTE, "the program couldn't store it");
+    const orElse = await keepUnread(MINUTE, "the program couldn't store it");
+    await ctx.scheduler.runAfter(0, internal.leadIngestion.take, { ...lead, orElse });
     return { outcome: "accepted" as const };
   });
   switch (received.outcome) {

@@ -189,16 +189,6 @@ export async function keepRefused(
 export const fingerprintOf = (payload: string, leadProviderId: Id<"leadProviders">): string =>
   fileSignature("lead", leadProviderId, payload);
 
-export async function isKept(ctx: QueryCtx, { _id }: Doc<"leadProviders">, payload: string): Promise<boolean> {
-  const kept = await ctx.db
-    .query("rawLeadPayloads")
-    .withIndex("by_leadProviderId_fingerprint", (q) =>
-      q.eq("leadProviderId", _id).eq("fingerprint", fingerprintOf(payload, _id)),
-    )
-    .first();
-  return kept !== null;
-}
-
 /** Whether a loan exists that was made of just these words: two people don't agree in all of them. */
 export async function hasLoanOf(ctx: QueryCtx, { _id }: Doc<"leadProviders">, payload: string): Promise<boolean> {
   const kept = await ctx.db
