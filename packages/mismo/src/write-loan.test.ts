@@ -27,7 +27,13 @@ test.each([
 });
 
 test("no text breaks the file", () => {
-  const firstName = `Ana "<b>&\u0001\uD83C`;
-  const { borrowers } = parseMismo34Loan(writeMismo34Loan({ borrowers: [{ contact: { firstName } }] })).data;
-  expect(borrowers[0]?.contact.firstName).toBe('Ana "<b>&');
+  const contact = {
+    firstName: `Ana "<b>&\u0001\uD83C`,
+    phones: { mobile: "+16145550177", work: "614-555 x", home: "none" },
+  };
+  const { borrowers } = parseMismo34Loan(writeMismo34Loan({ borrowers: [{ contact }] })).data;
+  expect(borrowers[0]?.contact).toMatchObject({
+    firstName: 'Ana "<b>&',
+    phones: { mobile: "6145550177", work: "614555", home: undefined },
+  });
 });

@@ -1,3 +1,4 @@
+import { normalizeZipCode } from "@velto/utils/zip-code";
 import { JOINT_CREDIT, LIEN } from "./deal";
 import type { Mismo34Loan } from "./mismo-34-loan";
 import { type XmlTree, writeXml } from "./write-xml";
@@ -68,7 +69,7 @@ const address = (
   CityName: city,
   CountryCode: countryCode,
   CountyName: county,
-  PostalCode: zip,
+  PostalCode: zip && normalizeZipCode(zip),
   StateCode: state?.toUpperCase(),
 });
 
@@ -95,11 +96,16 @@ function property(home: Part<"subjectProperty">): Record<string, XmlTree> {
 
 function party(borrower: Borrower): XmlTree {
   const { contact = {}, mailingAddresses = [], sourceLabel } = borrower;
-  const phone = (kind: "Mobile" | "Home" | "Work", value: string | undefined): XmlTree =>
-    value && {
-      CONTACT_POINT_DETAIL: { ContactPointRoleType: kind },
-      CONTACT_POINT_TELEPHONE: { ContactPointTelephoneValue: value },
-    };
+  // Digits alone: members may have typed anything else.
+  const phone = (role: "Mobile" | "Home" | "Work", text = ""): XmlTree => {
+    const number = text.replace(/^\+1|\D/g, "");
+    return (
+      number && {
+        CONTACT_POINT_DETAIL: { ContactPointRoleType: role },
+        CONTACT_POINT_TELEPHONE: { ContactPointTelephoneValue: number },
+      }
+    );
+  };
   const { mobile, home, work } = contact.phones ?? {};
   const taxNumber = (type: string, value: string | undefined): XmlTree =>
     value && { TaxpayerIdentifierType: type, TaxpayerIdentifierValue: value };

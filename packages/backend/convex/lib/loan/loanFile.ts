@@ -199,8 +199,6 @@ interface PersonSource {
   jobLabels: Labels;
 }
 
-const national = (phone: string | undefined) => phone?.replace(/^\+1/, "");
-
 async function borrowerOf(
   ctx: QueryCtx,
   { person, source, jobs, borrowerLabels, jobLabels }: PersonSource,
@@ -230,11 +228,7 @@ async function borrowerOf(
       suffix: person.suffixName,
       dateOfBirth: person.birthDate,
       email: person.email,
-      phones: {
-        mobile: national(person.mobilePhone),
-        home: national(person.homePhone),
-        work: national(person.workPhone),
-      },
+      phones: { mobile: person.mobilePhone, home: person.homePhone, work: person.workPhone },
       ssn: number?.type === "SSN" ? number.valueSealed : undefined,
       itin: number?.type === "ITIN" ? number.valueSealed : undefined,
     },
