@@ -31,8 +31,6 @@ export function matchesSearch(entry: DocumentWorkspaceEntry, search: string): bo
 export interface Section {
   name: string;
   items: DocumentWorkspaceEntry[];
-  /** What it lists waits for whoever looks at it. */
-  isMyReview?: boolean;
 }
 
 const newestFirst = (entries: DocumentWorkspaceEntry[]) => entries.toSorted((a, b) => b.updatedAt - a.updatedAt);
@@ -50,11 +48,7 @@ export function documentSections(entries: DocumentWorkspaceEntry[], search: stri
   return {
     isEmpty: visible.length === 0,
     work: [
-      {
-        name: "Needs My Review",
-        items: newestFirst(visible.filter((entry) => entry.needsMyReview)),
-        isMyReview: true,
-      },
+      { name: "Needs My Review", items: newestFirst(visible.filter((entry) => entry.needsMyReview)) },
       {
         name: "Processing & Needs Attention",
         items: newestFirst(visible.filter((entry) => entry.stage === "failed" || isProcessing(entry))),

@@ -15,14 +15,11 @@ import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { loanPath } from "@/app/loan/loan-path";
 import { preloadable } from "@/lib/data/preloadable";
 import { useFastQuery } from "@/lib/data/queries";
-import { useSave } from "@/lib/data/use-save";
-import { loanRoute } from "@/lib/names/loan-route";
 import { DocumentDrop } from "../document-drop";
 import { entriesOf } from "../records";
 import { useDocumentWorkspaceState } from "../use-document-workspace-state";
 import { openEntry } from "../workspace-state";
 import { DocumentSection } from "./document-section";
-import { offerUndo } from "./offer-undo";
 import { OwedLetters } from "./owed-letters";
 import { documentSections } from "./document-sections";
 
@@ -63,18 +60,6 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
   const validEntryIds = useMemo(() => new Set(entries.map(({ entryId }) => entryId)), [entries]);
   const [{ activeEntryId }, update] = useDocumentWorkspaceState(loanKey, validEntryIds);
   const [search, setSearch] = useState("");
-
-  const markReviewed = useSave(api.documentReviewThreads.markReviewed, { title: "Couldn't End the Review" });
-  const endReview = async (entryId: string) => {
-    const args = { ...loanRoute(loanKey), entryId };
-    if ((await markReviewed(args)) === undefined) return;
-    offerUndo({
-      id: `reviewed ${entryId}`,
-      title: "Document Reviewed",
-      description: entries.find((entry) => entry.entryId === entryId)?.title,
-      takeBack: () => void markReviewed({ ...args, isTakenBack: true }),
-    });
-  };
 
   if (summary.status === "too_large") {
     return (
@@ -130,15 +115,8 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
               <OwedLetters />
               {work.some(({ items }) => items.length > 0) && (
                 <SidebarMenu>
-                  {work.map(({ isMyReview, ...section }) => (
-                    <DocumentSection
-                      key={section.name}
-                      {...section}
-                      {...shared}
-                      {...(isMyReview && {
-                        onReviewed: (entryId) => void endReview(entryId),
-                      })}
-                    />
+                  {work.map((section) => (
+                    <DocumentSection key={section.name} {...section} {...shared} />
                   ))}
                 </SidebarMenu>
               )}

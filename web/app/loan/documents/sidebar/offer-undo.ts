@@ -3,11 +3,11 @@ import { toastManager } from "@velto/ui/components/toast";
 interface Ended {
   id: string;
   title: string;
-  description: string | undefined;
+  description: string;
   takeBack: () => void;
 }
 
-/** The ticks stand close together, and what one of them ends leaves the list. */
+/** What is ended leaves its list: nobody would find it there to take the slip back. */
 export function offerUndo({ id, title, description, takeBack }: Ended): void {
   const onClick = () => {
     toastManager.close(id);
