@@ -234,20 +234,27 @@ export function scenarioOf({ terms, property, noteRatePercent }: Lead): NewScena
 }
 
 const LONGEST_NAME = 40;
-const LONGEST_STREET = 60;
+/** Lists often have the whole address in one column. */
+const LONGEST_PLACE = 100;
 
 const LINK = /:\/\/|@|[\p{L}\p{N}]\.\p{L}{2}/u;
-/** More digits than a house or an apartment has. */
-const PHONE = /\d{3}\D{0,2}\d{4}/;
+/** "St.Louis", "12 N.Main St", "P.O.Box 7", "J.Robert": no telephone makes a link of them. */
+const ABBREVIATION =
+  /(?<![^\s,])(?:(?:\p{L}\.)+|(?:[ns][ew]|ste?|[fmp]t|[djms]r|mr?s|ave?|rd|ln|ct|blvd|hwy|apt)\.)(?=\p{L}{3})/giu;
+const hasLink = (text: string) => LINK.test(text.replaceAll(ABBREVIATION, ""));
+/** House numbers and ZIP codes have fewer digits. */
+const PHONE = /(?:\d\D{0,2}){10}/;
 
 /** What of a form no message may repeat, by the last part of its tag. */
-const isOddName = (name: string) => name.length > LONGEST_NAME || LINK.test(name) || /[/:]|\p{N}{3}/u.test(name);
+const isOddName = (name: string) =>
+  name.length > LONGEST_NAME || hasLink(name) || /:|^n\/a$|\p{N}{3}/iu.test(name.trim());
+const isOddPlace = (place: string) => place.length > LONGEST_PLACE || hasLink(place) || PHONE.test(place);
 const ODD: Record<string, (value: string) => boolean> = {
   // Of "Smith, John & Jones, Mary" nobody knows whom a letter would greet.
   firstName: (name) => isOddName(name) || name.includes(","),
   lastName: isOddName,
-  city: isOddName,
-  streetAddress: (street) => street.length > LONGEST_STREET || LINK.test(street) || PHONE.test(street),
+  city: isOddPlace,
+  streetAddress: isOddPlace,
   email: (address) => /[/:]/.test(address),
 };
 
