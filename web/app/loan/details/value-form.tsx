@@ -57,7 +57,7 @@ export function ValueForm({ icon, shown, type, value, inputLabel, saveLabel, dis
         <Popover.Positioner side="left" align="center">
           <Popover.Popup aria-label={inputLabel}>
             <form
-              className="flex items-center gap-2 [&>svg]:text-muted-foreground"
+              className="flex items-center gap-2 [&>svg]:size-4 [&>svg]:text-muted-foreground"
               onSubmit={(event) => {
                 event.preventDefault();
                 void save(draft ?? value);
