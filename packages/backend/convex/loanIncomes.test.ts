@@ -178,3 +178,18 @@ test("a job that somebody enters counts until it ends, and a business has anothe
   await nora.mutation(api.loanEmployments.remove, { id });
   expect(await income()).toBeUndefined();
 });
+
+test("which job is the main one is a question only for somebody with several", async () => {
+  const { nora, owner } = await openPerson();
+  const add = () => nora.mutation(api.loanEmployments.insert, owner);
+  const answers = async () => (await nora.query(api.loanEmployments.list, owner)).map(({ isMainJob }) => isMainJob);
+  const clinic = await add();
+  expect(await answers()).toEqual([undefined]);
+  const school = await add();
+  expect(await answers()).toEqual([false, false]);
+  for (const id of [clinic, school])
+    await nora.mutation(api.loanEmployments.update, { id, update: { isMainJob: true } });
+  expect(await answers()).toEqual([false, true]);
+  await nora.mutation(api.loanEmployments.update, { id: clinic, update: { endDate: "2026-05-31" } });
+  expect(await answers()).toEqual([undefined, undefined]);
+});
