@@ -46,7 +46,7 @@ export function ActiveCallPanel({ call }: { call: SnapshotCall }) {
         {info?.voiceCall.connectedAt !== undefined && <CallDuration startedAt={info.voiceCall.connectedAt} />}
       </header>
       <Separator />
-      <div className="-mx-1 flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-1 [scrollbar-width:none] scroll-fade">
+      <div className="-mx-5 flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto px-5 [scrollbar-width:none] scroll-fade">
         <Tabs value={tab} onValueChange={(next: Tab) => setTab(next)} className="flex-1">
           <TabsList className="w-full">
             <TabsTab value="info">Lead Info</TabsTab>
