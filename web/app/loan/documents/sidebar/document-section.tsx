@@ -26,10 +26,9 @@ export function DocumentSection({
   ...shared
 }: Section & SharedProps & { showWhenEmpty?: boolean }) {
   const isFilled = items.length > 0;
-  const isShown = isFilled || showWhenEmpty;
   // A search that hides it changes nothing about it.
-  const [isOpen, setIsOpen] = useState(isShown ? isFilled : undefined);
-  if (!isShown) return null;
+  const [isOpen, setIsOpen] = useState<boolean>();
+  if (!isFilled && !showWhenEmpty) return null;
   if (isOpen === undefined) setIsOpen(isFilled);
   return (
     <Collapsible open={isOpen ?? isFilled} onOpenChange={setIsOpen} render={<SidebarMenuItem />}>

@@ -137,6 +137,17 @@ test("a page with very many links draws the first of them", async () => {
   await expect.poll(drawn).toBe(500);
 });
 
+test("of a page that is nine feet high only what is in view is drawn", async () => {
+  const pdf = await PDFDocument.create();
+  pdf.addPage([6048, 8064]);
+  await open("photo", await pdf.save());
+  await page.getByRole("combobox", { name: "Change zoom level" }).click();
+  await page.getByRole("option", { name: "100%", exact: true }).click();
+  const drawn = () => [...document.querySelectorAll<HTMLCanvasElement>("[data-document-page] canvas")];
+  await expect.poll(() => drawn().length > 1 && drawn().every(({ height }) => height > 0)).toBe(true);
+  expect(Math.max(...drawn().map(({ height }) => height / window.devicePixelRatio))).toBeLessThan(1100);
+});
+
 test("a paper without readable pages says so", async () => {
   const pdf = await sheet(() => {});
   const pages = pdf.catalog.lookup(PDFName.of("Pages"), PDFDict);
