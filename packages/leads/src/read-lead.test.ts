@@ -51,6 +51,7 @@ test.each([
 
 test.each([
   [{ "loanSetup.occupancy": "Non-Owner Occupied" }, "investment"],
+  [{ "loanSetup.occupancy": "non_owner_occupied" }, "investment"],
   [{ "loanSetup.occupancy": "primary", [originalColumn("loanSetup.occupancy")]: "Not owner-occupied" }, "investment"],
   [{ "loanSetup.occupancy": "Owner Occupied" }, "primary"],
 ])("takes a home with %j for one of the kind %s", (values, occupancy) => {

@@ -140,8 +140,9 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
     const value = amount(name);
     return value !== undefined && value >= LEAST_PRICE ? value : undefined;
   };
-  /** As the lead company wrote it. */
-  const wordsOf = (name: LeadFieldName) => (values as CsvRow)[originalColumn(name)] || stringValue(values[name]);
+  /** As the lead company wrote it; programs write "non_owner_occupied". */
+  const wordsOf = (name: LeadFieldName) =>
+    ((values as CsvRow)[originalColumn(name)] || stringValue(values[name])).replaceAll("_", " ");
   const choice = <Choice extends string>(name: LeadFieldName): Choice | undefined => {
     const field = VELTO_FIELDS.find((each) => each.name === name)!;
     const options: readonly string[] = "options" in field ? field.options : [];
