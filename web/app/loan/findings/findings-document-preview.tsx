@@ -22,7 +22,11 @@ export function FindingsDocumentPreview({ document, findingsId, loanKey }: Findi
   const { storageKey } = document;
   const url = useQuery(api.loanFindings.documentUrl, { id: findingsId, loanKey, storageKey });
   return (
-    <DialogBody data-keeps-itself scrollable={false} className="flex h-[75dvh] flex-col overflow-hidden p-0">
+    <DialogBody
+      data-keeps-itself
+      scrollable={false}
+      className="-mb-4 flex h-[75dvh] flex-col overflow-hidden p-0 [scrollbar-gutter:auto]"
+    >
       {url ? <Content document={document} url={url} /> : <DocumentLoader />}
     </DialogBody>
   );
