@@ -21,7 +21,6 @@ it.each<[SendKey, string, string]>([
         }}
       >
         <LoanChatInput value="" onChange={(next) => (text = next)} disabled={false} autoFocus={false} placeholder="" />
-        <button type="submit">Send</button>
       </form>
     </SendKeyContext>,
   );
@@ -30,10 +29,6 @@ it.each<[SendKey, string, string]>([
   expect(sent).toEqual([]);
   await userEvent.keyboard(send);
   expect(sent).toEqual(["one\ntwo"]);
-  // While an answer is written.
-  page.getByRole("button").element().setAttribute("disabled", "");
-  await userEvent.keyboard(`${send}three`);
-  expect([sent.length, text]).toEqual([1, "one\ntwo\nthree"]);
 });
 
 it("keeps a new line at the end of a long text in view", async () => {

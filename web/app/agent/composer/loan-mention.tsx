@@ -56,15 +56,13 @@ const LoanMention = Mention.extend({
   },
 });
 
-/** A key asks the form around to send, as its button would. While an answer is written, the next text gets a line of its own. */
+/** A key asks the form around to send, as its button would. */
 const submitWith = (key: "Enter" | "Mod-Enter") =>
   Submit.extend({
     addKeyboardShortcuts() {
       return {
         [key]: () => {
-          const form = this.editor.view.dom.closest("form");
-          if (!this.editor.isEmpty && !form?.querySelector("[type=submit]:enabled")) return false;
-          form?.requestSubmit();
+          this.editor.view.dom.closest("form")?.requestSubmit();
           return true;
         },
       };

@@ -130,9 +130,7 @@ export function useComposerEditor<Item extends ComposerItem = ComposerItem>(opti
     const isTaken = event.defaultPrevented || event.nativeEvent.isComposing || event.keyCode === 229;
     if (isTaken || engine.isComposing) return;
     if (!isTextarea) handleEditingKey(engine, event);
-    const asked = sendKey(event);
-    // While an answer is written, the next text gets a line of its own.
-    const effect = asked === "send" && submitDisabled && /\S/.test(content) ? "break" : asked;
+    const effect = sendKey(event);
     if (effect === "break") {
       event.preventDefault();
       if (isTextarea) breakLine();
