@@ -28,15 +28,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { loanPreviewScope, newLoanViewSearchParams } from "@/app/pipeline/views/new-view-params";
 import { getActiveLoanFilters } from "@/app/pipeline/list/search-params";
 import { useRouter } from "@/lib/navigation/router-context";
-import { useDraft } from "@/lib/data/drafts";
 import { useRights } from "@/lib/rights/use-rights";
-
-interface NamedView {
-  icon: IconPickerValue | null;
-  name: string;
-  description: string;
-}
-const UNNAMED: NamedView = { icon: null, name: "", description: "" };
 
 /** Names a view and says who sees it, above the loans that it will show. */
 export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number }) {
@@ -51,8 +43,9 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
   const scope = loanPreviewScope(saveTo);
   const table = useLoanFilterTable(undefined, source);
 
-  const [{ icon, name, description }, setView] = useDraft<NamedView>("view", UNNAMED);
-  const change = (changed: Partial<NamedView>) => setView((view) => ({ ...view, ...changed }));
+  const [icon, setIcon] = useState<IconPickerValue | null>(null);
+  const [name, setName] = useState("");
+  const [description, setDescription] = useState("");
   const [error, setError] = useState<string>();
   const create = useCreateLoanView();
   const router = useRouter();
@@ -74,7 +67,6 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
       team,
       display,
     };
-    setView(UNNAMED);
     void create(draft, (message) =>
       openSaveLoanView("Save View", {
         ...draft,
@@ -92,7 +84,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
     <table.AppTable>
       <div className="shrink-0 border-b">
         <form noValidate onSubmit={submit} className="flex flex-wrap gap-x-2 gap-y-3 px-5 py-4">
-          <ViewIconPicker value={icon} onChange={(next) => change({ icon: next })} />
+          <ViewIconPicker value={icon} onChange={setIcon} />
           <Input
             // Who comes here wants to name what the list shows already.
             // oxlint-disable-next-line jsx-a11y/no-autofocus
@@ -102,7 +94,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
             required
             maxLength={LONGEST.viewName}
             value={name}
-            onValueChange={(next) => change({ name: next })}
+            onValueChange={setName}
             className="min-w-48 flex-1"
           />
           <div className="flex flex-wrap items-center gap-2">
@@ -111,13 +103,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
               value={saveTo}
               onChange={(next) => void setParams({ saveTo: next })}
             />
-            <Button
-              variant="outline"
-              onClick={() => {
-                setView(UNNAMED);
-                router.push(isAdmin ? "/workspace/views" : "/my-loans");
-              }}
-            >
+            <Button variant="outline" onClick={() => router.push(isAdmin ? "/workspace/views" : "/my-loans")}>
               Cancel
             </Button>
             <Button type="submit">Create View</Button>
@@ -126,7 +112,7 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
             aria-label="View description"
             placeholder="Describe this view…"
             value={description}
-            onChange={({ target }) => change({ description: target.value })}
+            onChange={({ target }) => setDescription(target.value)}
             className="basis-full [&_textarea]:min-h-8"
           />
           {error && (
