@@ -114,16 +114,17 @@ test("hundreds of officers are told of their leads, each once", async () => {
   expect([told.length, new Set(told.map(({ membershipId }) => membershipId)).size]).toEqual([1100, 1100]);
 });
 
-test("the same file again makes no second loans, though nothing is compared", async () => {
+test("the same file again makes no second loans of those in work, though nothing is compared", async () => {
   const backend = startBackend();
   const one = await company(backend);
   await backend.run((ctx) => ctx.db.patch(one.leadSourceId, { dedupeEmail: false }));
   const rows = leads([one.members.Caleb!], 3);
   await startImport(one, rows);
   await finish(backend);
-  const { csvImportId } = await startImport(one, [...rows, rows[0]!.with(0, "Ada")]);
+  await backend.run(async ({ db }) => db.patch((await db.query("newLoans").first())!._id, { state: "withdrawn" }));
+  const { csvImportId } = await startImport(one, [...rows, rows[1]!.with(0, "Ada")]);
   await finish(backend);
-  expect(await statusOf(one, csvImportId)).toMatchObject({ importedRowCount: 1, duplicateRowCount: 3 });
+  expect(await statusOf(one, csvImportId)).toMatchObject({ importedRowCount: 2, duplicateRowCount: 2 });
 });
 
 test("an import that was cut off goes on by itself where it stood, and no lead comes twice", async () => {

@@ -189,15 +189,19 @@ export async function keepRefused(
 export const fingerprintOf = (payload: string, leadProviderId: Id<"leadProviders">): string =>
   fileSignature("lead", leadProviderId, payload);
 
-/** Whether a loan exists that was made of just these words: two people don't agree in all of them. */
+/** Whether a loan is in work that was made of just these words: two people don't agree in all of them. */
 export async function hasLoanOf(ctx: QueryCtx, { _id }: Doc<"leadProviders">, payload: string): Promise<boolean> {
   const kept = await ctx.db
     .query("rawLeadPayloads")
     .withIndex("by_leadProviderId_fingerprint", (q) =>
       q.eq("leadProviderId", _id).eq("fingerprint", fingerprintOf(payload, _id)),
     )
+    .order("desc")
     .take(10);
-  for (const { loanId } of kept) if (loanId && (await ctx.db.get(loanId))) return true;
+  for (const { loanId } of kept) {
+    const loan = loanId && (await ctx.db.get(loanId));
+    if (loan && isInWork(loan)) return true;
+  }
   return false;
 }
 
