@@ -38,7 +38,7 @@ const NONE: Counts = { all: 0, qualified: 0, inProcess: 0 };
  * A total is the sum of so many rows, and a change writes to any of them. Two changes that meet in a row are tried again, on
  * a hosted deployment four times at most: in a single one an import would lose leads to everybody who works meanwhile.
  */
-const PARTS = 16;
+const PARTS = 8;
 
 export async function countsOf({ db }: QueryCtx, scope: string): Promise<Counts> {
   const parts = await db
@@ -89,7 +89,8 @@ export class LoanCounting {
   }
 
   async store({ db }: MutationCtx): Promise<void> {
-    const part = Math.floor(Math.random() * PARTS);
+    // The same for all leads of an import's step: the clock stands still while a change runs.
+    const part = Date.now() % PARTS;
     for (const [scope, change] of this.scopes) {
       if (!change.all && !change.qualified && !change.inProcess) continue;
       const row = await db
