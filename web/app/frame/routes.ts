@@ -20,7 +20,6 @@ export const frameRoutes: FeatureRoutes = {
     queryPreload(api.teams.getMine, {}),
     queryPreload(api.organizationMemberships.getSelf, {}),
     queryPreload(api.organizationMemberships.list, {}),
-    queryPreload(api.loans.search, { paginationOpts: { cursor: null, numItems: 5 }, searchQuery: "" }),
     queryPreload(api.memberPreferences.get, {}),
     queryPreload(api.productConfigs.getMine, {}),
   ],
