@@ -1,11 +1,9 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import type { FunctionReturnType } from "convex/server";
 import type { ReactNode } from "react";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
-import { useFastPart } from "@/lib/data/queries";
+import { useFastQuery } from "@/lib/data/queries";
 import type { SearchRecord } from "@/lib/navigation/location";
-import type { SmsViewer } from "./data/rows";
 import { INBOX_TOP, inboxListArgs, inboxSearchParamsCache } from "./inbox-params";
 import { InboxSkeleton } from "./list/inbox-skeletons";
 import { UnifiedInbox } from "./unified-inbox";
@@ -32,15 +30,8 @@ export const InboxPage = preloadable(function InboxPage({ searchParams }: { sear
   );
 });
 
-/** How much is unread changes with each text, and would have all of the inbox drawn anew. */
-const viewerOf = ({
-  unreadConversationCount: _conversations,
-  unreadMessageCount: _messages,
-  ...viewer
-}: FunctionReturnType<typeof api.sms.viewer>): SmsViewer => viewer;
-
 function InboxPageClient() {
-  const viewer = useFastPart(api.sms.viewer, viewerOf);
+  const viewer = useFastQuery(api.sms.viewer);
   // Another membership has another inbox.
   return <UnifiedInbox key={viewer.membershipId} viewer={viewer} />;
 }

@@ -144,25 +144,6 @@ export function optimisticallyUpdateSms(
     compare: compareRows,
     store: (args, value) => store.setQuery(api.sms.list, args as FunctionArgs<typeof api.sms.list>, value),
   });
-  changeViewerCounts(store, previous, next);
-}
-
-function changeViewerCounts(store: OptimisticLocalStore, previous: SmsRow, next: SmsRow): void {
-  const count = ({ conversation, isUnread, unreadCount }: SmsRow) => ({
-    conversations: weight(isUnread, conversation.archived),
-    messages: conversation.archived ? 0 : unreadCount,
-  });
-  const [before, after] = [count(previous), count(next)];
-  for (const { args, value } of store.getAllQueries(api.sms.viewer)) {
-    if (!value) continue;
-    const unreadConversationCount = value.unreadConversationCount + after.conversations - before.conversations;
-    const unreadMessageCount = value.unreadMessageCount + after.messages - before.messages;
-    store.setQuery(api.sms.viewer, args, {
-      ...value,
-      unreadConversationCount: Math.max(0, unreadConversationCount),
-      unreadMessageCount: Math.max(0, unreadMessageCount),
-    });
-  }
 }
 
 export function optimisticallySyncSmsRead(

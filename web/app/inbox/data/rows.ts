@@ -4,10 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 export type InboxItem = FunctionReturnType<typeof api.inbox.list>["page"][number];
 export type SmsRow = NonNullable<FunctionReturnType<typeof api.sms.get>>;
 export type SmsMessageRow = SmsRow["messages"][number];
-export type SmsViewer = Omit<
-  FunctionReturnType<typeof api.sms.viewer>,
-  "unreadConversationCount" | "unreadMessageCount"
->;
+export type SmsViewer = FunctionReturnType<typeof api.sms.viewer>;
 export type EmailThread = NonNullable<FunctionReturnType<typeof api.emailThreads.get>>;
 
 /** The text messages' part of the list. */
