@@ -30,6 +30,19 @@ test("a wrong password is refused, the right one opens the pipeline, and it stay
   expect(program.accounts).toHaveLength(4);
 });
 
+test("the first line that a page opens takes the first change", async () => {
+  const workspace = await program.window("index.html");
+  await workspace.getByText("Marcus Bellweather").first().click();
+  await workspace.locator("main h1").waitFor();
+  const opened = workspace.waitForEvent("websocket");
+  await workspace.reload({ waitUntil: "commit" });
+  const line = await opened;
+  // That the loan was looked at. Waiting fails when the line breaks.
+  await line.waitForEvent("framereceived", ({ payload }) => String(payload).includes("MutationResponse"));
+  expect(line.isClosed()).toBe(false);
+  await workspace.getByRole("link", { name: "Home", exact: true }).click();
+});
+
 /** What a screen reader couldn't name, and what two elements call themselves. */
 async function unnamed(workspace: Page): Promise<string[]> {
   const session = await workspace.context().newCDPSession(workspace);
