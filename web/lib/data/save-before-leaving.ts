@@ -1,5 +1,4 @@
 import { hasFilledDialog } from "@velto/ui/hooks/use-typed-guard";
-import { noteLeaving } from "../auth/ended-session";
 import { desktop } from "../desktop";
 import { convex } from "./backend-client";
 
@@ -52,13 +51,8 @@ export function saveBeforeLeaving(): () => void {
     if (isBusy() || hasFilledDialog()) event.preventDefault();
   };
   window.addEventListener("beforeunload", holdBack);
-  const stop = desktop.onLeaving(() => {
-    noteLeaving();
-    return waitForSaves();
-  });
+  const stop = desktop.onLeaving(waitForSaves);
   return () => {
-    // The page may hear of its session's end before its window is closed.
-    noteLeaving();
     window.removeEventListener("beforeunload", holdBack);
     stop();
   };

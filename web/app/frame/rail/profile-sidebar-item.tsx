@@ -14,7 +14,6 @@ import { useTheme } from "next-themes";
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
-import { expectSignIn } from "@/lib/auth/ended-session";
 import { copyText } from "@/lib/copy-text";
 import { waitForSavesAndCalls } from "@/lib/data/save-before-leaving";
 import { useFastPart, useFastQuery } from "@/lib/data/queries";
@@ -58,7 +57,7 @@ async function signOut() {
   try {
     await waitForSavesAndCalls();
   } catch (error) {
-    const actionProps = { children: "Sign Out Anyway", onClick: () => void leave() };
+    const actionProps = { children: "Sign Out Anyway", onClick: () => void authClient.signOut() };
     return void toastManager.add({
       type: "error",
       title: "Couldn't Sign Out",
@@ -66,11 +65,6 @@ async function signOut() {
       actionProps,
     });
   }
-  await leave();
-}
-
-async function leave() {
-  expectSignIn();
   await authClient.signOut();
 }
 
