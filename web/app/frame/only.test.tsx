@@ -26,5 +26,5 @@ test("a page comes and goes with the right for it", async () => {
   become("org:admin");
   await expect.element(page.getByText("Sequences")).toBeVisible();
   become("org:loan_officer");
-  await expect.element(page.getByText("You no longer have access to this page.")).toBeVisible();
+  await expect.element(page.getByText("Unable to load this page.")).toBeVisible();
 });

@@ -1,4 +1,4 @@
-import { type ReactNode, Suspense, useState } from "react";
+import { type ReactNode, Suspense } from "react";
 import { type Level, readyScreen } from "@/lib/navigation/routes";
 import type { Offered } from "@velto/definitions/rights";
 import { useRights } from "@/lib/rights/use-rights";
@@ -14,16 +14,9 @@ export function only(right: Offered): Level {
   const known = gates.get(right);
   if (known) return known;
   const Allowed = ({ children }: { children?: ReactNode }) => {
-    const isAllowed = useRights()[right];
-    const [wasAllowed, setWasAllowed] = useState(isAllowed);
-    if (isAllowed && !wasAllowed) setWasAllowed(true);
     // Rights are live: the page is there by itself for whoever gets this one.
-    if (isAllowed) return children;
-    return wasAllowed ? (
-      <NoPage role="alert" isPage text="You no longer have access to this page." />
-    ) : (
-      <NoPage role="alert" isPage text="Unable to load this page." advice="It isn't open to your role." />
-    );
+    if (useRights()[right]) return children;
+    return <NoPage role="alert" isPage text="Unable to load this page." />;
   };
   const Gate = ({ children }: { children?: ReactNode }) => (
     <Suspense>

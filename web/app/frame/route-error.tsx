@@ -29,21 +29,16 @@ export const PageNotFound = ({ isPage = true }: Pick<RouteErrorProps, "isPage">)
 
 interface NoPageProps {
   text: string;
-  /** What it means, where the text doesn't say it. */
-  advice?: string;
   isPage?: boolean;
   role?: "alert";
   children?: ReactNode;
 }
 
 /** Says why there is no page here, and leads to one that everybody has. */
-export function NoPage({ text, advice, isPage = false, role, children }: NoPageProps) {
+export function NoPage({ text, isPage = false, role, children }: NoPageProps) {
   return (
     <div role={role} className="flex flex-1 flex-col items-center justify-center gap-4 p-5 text-center">
-      <div className="flex flex-col gap-1">
-        <p>{text}</p>
-        {advice && <p className="text-muted-foreground">{advice}</p>}
-      </div>
+      <p>{text}</p>
       <div className="flex flex-wrap justify-center gap-2">
         {children}
         {isPage && <HomeLink />}

@@ -51,7 +51,7 @@ export function Timestamp({
   );
 
   const format = typeof children === "function" ? children : formatPastDate;
-  const content = isReadable ? format(moment, locale) : "—";
+  const content = isReadable && format(moment, locale);
   const attributes = isReadable && {
     dateTime: dateTime ?? moment.toISOString(),
     title: typeof title === "string" ? title : hint,
