@@ -112,12 +112,19 @@ const valueIn = (values: LeadValues, name: LeadFieldName) => normalizeTargetValu
 const textIn = (values: LeadValues, name: LeadFieldName): string =>
   stringValue(valueIn(values, name)).replace(TURNING, "").slice(0, LONGEST_TEXT);
 
+/** "St.Louis", "12 N.Main St", "P.O.Box 7", "J.Robert". */
+const ABBREVIATION =
+  /(?<![^\s,])(?:(?:\p{L}\.)+|(?:[ns][ew]|ste?|[fmp]t|[djms]r|mr?s|ave?|rd|ln|ct|blvd|hwy|apt)\.)(?=\p{L}{3})/giu;
+/** Telephones make a link of "apt.example" in a message. */
+const wordsIn = (values: LeadValues, name: LeadFieldName): string =>
+  textIn(values, name).replaceAll(ABBREVIATION, "$& ");
+
 export function readPerson(values: LeadValues): LeadPerson {
   const taxNumber = textIn(values, "primaryBorrower.ssn");
   const phone = textIn(values, "primaryBorrower.phone");
   return {
-    firstName: textIn(values, "primaryBorrower.firstName"),
-    lastName: textIn(values, "primaryBorrower.lastName"),
+    firstName: wordsIn(values, "primaryBorrower.firstName"),
+    lastName: wordsIn(values, "primaryBorrower.lastName"),
     // Two people without an address must not pass for one because both say "none".
     email: mailIn(textIn(values, "primaryBorrower.email")),
     // A digit too few is for the officer to find out.
@@ -157,8 +164,8 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
   if (!person.email && !canBeCalled) return { fault: "email and phone unusable" };
 
   const home = {
-    streetAddress: text("subjectProperty.streetAddress"),
-    city: text("subjectProperty.city"),
+    streetAddress: wordsIn(values, "subjectProperty.streetAddress"),
+    city: wordsIn(values, "subjectProperty.city"),
     state: readState(text("subjectProperty.state")) ?? "",
     zip: text("subjectProperty.zip"),
     county: optional("subjectProperty.county"),

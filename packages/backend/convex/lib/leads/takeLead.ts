@@ -242,17 +242,13 @@ const LONGEST_NAME = 40;
 const LONGEST_PLACE = 100;
 
 const LINK = /:\/\/|@|[\p{L}\p{N}]\.\p{L}{2}/u;
-/** "St.Louis", "12 N.Main St", "P.O.Box 7", "J.Robert": no telephone makes a link of them. */
-const ABBREVIATION =
-  /(?<![^\s,])(?:(?:\p{L}\.)+|(?:[ns][ew]|ste?|[fmp]t|[djms]r|mr?s|ave?|rd|ln|ct|blvd|hwy|apt)\.)(?=\p{L}{3})/giu;
-const hasLink = (text: string) => LINK.test(text.replaceAll(ABBREVIATION, ""));
 /** House numbers and ZIP codes have fewer digits. */
 const PHONE = /(?:\d\D{0,2}){10}/;
 
 /** What of a form no message may repeat, by the last part of its tag. */
 const isOddName = (name: string) =>
-  name.length > LONGEST_NAME || hasLink(name) || /:|^n\/a$|\p{N}{3}/iu.test(name.trim());
-const isOddPlace = (place: string) => place.length > LONGEST_PLACE || hasLink(place) || PHONE.test(place);
+  name.length > LONGEST_NAME || LINK.test(name) || /:|^n\/a$|\p{N}{3}/iu.test(name.trim());
+const isOddPlace = (place: string) => place.length > LONGEST_PLACE || LINK.test(place) || PHONE.test(place);
 const ODD: Record<string, (value: string) => boolean> = {
   // Of "Smith, John & Jones, Mary" nobody knows whom a letter would greet.
   firstName: (name) => isOddName(name) || name.includes(","),
