@@ -122,6 +122,12 @@ test("posted leads become loans of the team's officers in turn, and known ones d
     await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { [check]: true }));
     expect([check, ...(await post(again[index]!))]).toEqual([check, ...NOT_ACCEPTED]);
   }
+  // Forms that ask for a number get many a "000-000-0000".
+  const wait = { amount: 1, unit: "hours" } as const;
+  await enrollNewLeads(backend, company, { id: "1", type: "email", wait, subject: "Your loan", body: "Hello" });
+  for (const number of [31, 32])
+    expect(await post({ ...lead(number), "primaryBorrower.phone": "000-000-0000" })).toEqual(ACCEPTED);
+  expect(await backend.run(({ db }) => db.query("sequenceRuns").collect())).toHaveLength(2);
   // A loan is known by what it says now.
   await backend.run(async ({ db }) => {
     const person = (await db.query("loanPeople").collect())[1]!;

@@ -1,4 +1,5 @@
 import { externalIdKey, placeKey } from "@velto/leads/read-lead";
+import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { LoanChange } from "../triggers";
@@ -7,12 +8,13 @@ type Loan = Doc<"newLoans">;
 type Person = Pick<Doc<"loanPeople">, "email" | "mobilePhone">;
 
 export const mailKey = (address: string): string => `mail:${address.trim().toLowerCase()}`;
-export const phoneKey = (number: string): string => `phone:${number}`;
 
 export function personKeys({ email, mobilePhone }: Person): { email?: string; phone?: string } {
+  // Nobody is known by a "000-000-0000".
+  const phone = parseAnyPhone(mobilePhone)?.e164;
   return {
     ...(email?.trim() && { email: mailKey(email) }),
-    ...(mobilePhone && { phone: phoneKey(mobilePhone) }),
+    ...(phone && { phone: `phone:${phone}` }),
   };
 }
 
