@@ -7,7 +7,7 @@ import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { staysAfterChange } from "./lib/loan/lateDeletion";
 import { loanById, loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
 import { storedDollars } from "./lib/loan/dollars";
-import { checkOwners } from "./lib/loan/loanPeople";
+import { ownersOnLoan } from "./lib/loan/loanPeople";
 import { recordName } from "./lib/loan/recordName";
 import { removeAsset } from "./lib/loan/removePerson";
 import { mergeChange, vSeen } from "./lib/mergeChange";
@@ -62,13 +62,12 @@ export const insert = memberMutation({
   },
   handler: async (ctx, { loanId, borrowerIds, asset }) => {
     const loan = await loanById(ctx, loanId);
-    await checkOwners(ctx, loanId, borrowerIds);
     const id = await ctx.db.insert("loanAssets", {
       ...asset,
       amount: storedDollars(asset.amount),
       orgId: loan.orgId,
       loanId,
-      borrowerIds,
+      borrowerIds: await ownersOnLoan(ctx, loanId, borrowerIds),
       entityIds: [],
     });
     await recordActivity(ctx, {

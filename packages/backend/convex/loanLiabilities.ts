@@ -10,7 +10,7 @@ import { liabilitiesIn } from "./lib/loan/liabilities";
 import { staysAfterChange } from "./lib/loan/lateDeletion";
 import { loanById, loanByRoute } from "./lib/loan/loanAccess";
 import { recordName } from "./lib/loan/recordName";
-import { checkOwners } from "./lib/loan/loanPeople";
+import { ownersOnLoan } from "./lib/loan/loanPeople";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { removeDebt } from "./lib/loan/removePerson";
 import { mergeChange, vSeen } from "./lib/mergeChange";
@@ -43,14 +43,13 @@ export const insert = memberMutation({
   },
   handler: async (ctx, { loanId, borrowerIds, liability }) => {
     const loan = await loanById(ctx, loanId);
-    await checkOwners(ctx, loanId, borrowerIds);
     const id = await ctx.db.insert("loanLiabilities", {
       ...liability,
       balance: storedDollars(liability.balance),
       monthlyPayment: storedDollars(liability.monthlyPayment),
       orgId: loan.orgId,
       loanId,
-      borrowerIds,
+      borrowerIds: await ownersOnLoan(ctx, loanId, borrowerIds),
       entityIds: [],
     });
     await recordActivity(ctx, {

@@ -25,6 +25,22 @@ test("borrowers pair up, and the primary one's place passes on", async () => {
   expect((await nora.query(api.loans.workspace, { loanKey })).loan.borrowerName).toBe("Unnamed Borrower");
 });
 
+test("a debt that is typed while a borrower leaves the loan belongs to the others", async () => {
+  const { nora, loanKey, loanId, people } = await openLoan();
+  await nora.mutation(api.loanPeople.insert, { loanKey, person: { firstName: "Ben", lastName: "" } });
+  const borrowerIds = (await people()).map(({ _id }) => _id);
+  const [ada, ben] = borrowerIds;
+  await nora.mutation(api.loanPeople.remove, { personId: ben! });
+  const liability = { holderName: "Chase Auto", type: "Installment" as const, monthlyPayment: 400 };
+  const add = (ids: typeof borrowerIds) =>
+    nora.mutation(api.loanLiabilities.insert, { loanId, borrowerIds: ids, liability });
+  await add(borrowerIds);
+  await expect(add([ben!])).rejects.toThrow("Choose people");
+  const { teamIdentifier, loanNumber } = (await nora.query(api.loans.workspace, { loanKey })).loan;
+  const debts = await nora.query(api.loanLiabilities.list, { teamIdentifier, loanNumber });
+  expect(debts.map((debt) => debt.borrowerIds)).toEqual([[ada]]);
+});
+
 test("what somebody owned or owed alone leaves the loan with them", async () => {
   const { backend, nora, loanKey, loanId, people } = await openLoan();
   await nora.mutation(api.loanPeople.insert, { loanKey, person: { firstName: "Ben", lastName: "" } });

@@ -189,8 +189,14 @@ export async function forgetContact(ctx: MutationCtx, { contactId }: Person): Pr
   }
 }
 
-/** Fails when somebody isn't on the loan. */
-export async function checkOwners(ctx: MutationCtx, loanId: Id<"newLoans">, ids: Id<"loanPeople">[]): Promise<void> {
+/** Leaves out whoever was taken off the loan while somebody filled in a form. */
+export async function ownersOnLoan(
+  ctx: MutationCtx,
+  loanId: Id<"newLoans">,
+  ids: Id<"loanPeople">[],
+): Promise<Id<"loanPeople">[]> {
   const people = await peopleOf(ctx, loanId);
-  if (!ids.every((id) => people.some(({ _id }) => _id === id))) fail("Choose people of this loan.");
+  const present = ids.filter((id) => people.some(({ _id }) => _id === id));
+  if (ids.length > 0 && present.length === 0) fail("Choose people of this loan.");
+  return present;
 }
