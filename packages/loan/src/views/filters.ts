@@ -76,7 +76,7 @@ const FIELD_ALIASES: Readonly<Record<string, string>> = {
 };
 const OPERATOR_ALIASES: Readonly<Record<string, string>> = { is: "equals", is_not: "not_equals" };
 
-export const MAXIMUM_FILTERS = 20;
+const MAXIMUM_FILTERS = 20;
 const MAXIMUM_VALUES = 50;
 const MAXIMUM_ID_LENGTH = 100;
 const MAXIMUM_TEXT_LENGTH = 200;

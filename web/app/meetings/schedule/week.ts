@@ -3,7 +3,7 @@ import type { FunctionReturnType } from "convex/server";
 import { addDays, endOfWeek, format, isSameMonth, parse, startOfWeek } from "date-fns";
 
 export const MINUTES_PER_DAY = 1440;
-export const SNAP_MINUTES = 15;
+const SNAP_MINUTES = 15;
 
 /** Minutes at which an appointment may begin. */
 export const TIME_SLOTS = Array.from({ length: MINUTES_PER_DAY / SNAP_MINUTES }, (_, slot) => slot * SNAP_MINUTES);

@@ -5,7 +5,7 @@ import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { useRouter } from "@/lib/navigation/router-context";
 import { messageOf, useVoicemailUpload, type VoicemailRecording } from "./use-voicemail-upload";
 
-export interface UnsavedRecording {
+interface UnsavedRecording {
   id: string;
   membershipId: Id<"organizationMemberships">;
   recording: Blob;
