@@ -32,12 +32,6 @@ test("leaves out what no loan can hold, and keeps the rest", () => {
   });
 });
 
-test("keeps a number with a digit too few, though nobody can be reached at it", () => {
-  const short = { ...ADA, "primaryBorrower.phone": "614-555-012" };
-  expect(readLead(short)).toMatchObject({ lead: { person: { mobilePhone: "614-555-012" } } });
-  expect(readLead({ ...short, "primaryBorrower.email": "" })).toEqual({ fault: "email missing" });
-});
-
 test.each([
   ["Mass.", "ma"],
   ["D.C.", "dc"],

@@ -121,14 +121,12 @@ const wordsIn = (values: LeadValues, name: LeadFieldName): string =>
 
 export function readPerson(values: LeadValues): LeadPerson {
   const taxNumber = textIn(values, "primaryBorrower.ssn");
-  const phone = textIn(values, "primaryBorrower.phone");
   return {
     firstName: wordsIn(values, "primaryBorrower.firstName"),
     lastName: wordsIn(values, "primaryBorrower.lastName"),
     // Two people without an address must not pass for one because both say "none".
     email: mailIn(textIn(values, "primaryBorrower.email")),
-    // A digit too few is for the officer to find out.
-    mobilePhone: parseAnyPhone(phone)?.e164 ?? (/^[\d\s()+.-]{5,20}$/.test(phone) ? phone : undefined),
+    mobilePhone: parseAnyPhone(textIn(values, "primaryBorrower.phone"))?.e164,
     birthDate: textIn(values, "primaryBorrower.dob") || undefined,
     taxNumber: /^\d{9}$/.test(taxNumber) ? taxNumber : undefined,
   };
@@ -159,9 +157,8 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
 
   const person = readPerson(values);
   if (!person.firstName && !person.lastName) return { fault: "name missing" };
-  const canBeCalled = parseAnyPhone(person.mobilePhone) !== null;
-  if (!text("primaryBorrower.email") && !canBeCalled) return { fault: "email missing" };
-  if (!person.email && !canBeCalled) return { fault: "email and phone unusable" };
+  if (!text("primaryBorrower.email") && !person.mobilePhone) return { fault: "email missing" };
+  if (!person.email && !person.mobilePhone) return { fault: "email and phone unusable" };
 
   const home = {
     streetAddress: wordsIn(values, "subjectProperty.streetAddress"),

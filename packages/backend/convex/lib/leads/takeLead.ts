@@ -2,7 +2,7 @@ import { classificationFor } from "../loan/properties";
 import { externalIdKey, type Lead, placeKey } from "@velto/leads/read-lead";
 import { OCCUPANCIES, PURPOSES } from "@velto/loan/scenarios/choices";
 import { dollarsToCents } from "@velto/utils/money";
-import { isOrdinaryAmericanPhone, parseAnyPhone } from "@velto/utils/phone";
+import { isOrdinaryAmericanPhone } from "@velto/utils/phone";
 import { fullNameOf } from "@velto/loan/people/full-name";
 import { ConvexError } from "convex/values";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -263,8 +263,7 @@ const ODD: Record<string, (value: string) => boolean> = {
  * have us text a link or a sentence to a stranger.
  */
 export function reasonToHold(phone: string | undefined, facts: Facts): string | undefined {
-  const number = parseAnyPhone(phone)?.e164;
-  if (number && !isOrdinaryAmericanPhone(number)) return `${number} isn't an ordinary US number`;
+  if (phone && !isOrdinaryAmericanPhone(phone)) return `${phone} isn't an ordinary US number`;
   const odd = Object.entries(facts).find(([tag, value]) => ODD[tag.split(".").at(-1)!]?.(String(value)));
   return odd && `“${cutText(String(odd[1]), LONGEST_NAME)[0]}” isn't fit for messages`;
 }
