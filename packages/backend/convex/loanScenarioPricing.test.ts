@@ -479,13 +479,6 @@ test("what investors pay the house comes out of the price, and is kept with the 
   const officer = await company.as("Caleb").query(api.loanScenarioPricing.get, { scenarioId });
   expect([officer.workingOffer, ...officer.market.rates].filter((rate) => rate?.compensation)).toEqual([]);
 
-  const { costPoints } = after.find(({ ratePercent }) => ratePercent === 7)!;
-  const quote = async () => (await company.as("Nora").query(api.loanScenarioPricing.get, { scenarioId })).quotedOffer;
-  expect(await quote()).toMatchObject({ costPoints, isOutdated: false });
-  await lead.update({ qualification: score(640) });
-  expect(await quote()).toMatchObject({ costPoints, isOutdated: true });
-  await lead.update({ rate: { kind: "fixed", noteRatePercent: 7.5 } });
-  expect(await quote()).toBeNull();
   await lead.update({ baseLoanAmountCents: 300_000_00 });
   expect(await kept()).toBeNull();
 });

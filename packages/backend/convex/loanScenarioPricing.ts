@@ -16,7 +16,7 @@ import { loanByKey } from "./lib/loan/loanAccess";
 import { keepsFees } from "./lib/loan/loanCopies";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, wholeCents } from "./lib/loan/scenarioChanges";
-import { keepOffer, quotedOffer } from "./lib/pricing/chosenOffer";
+import { keepOffer } from "./lib/pricing/chosenOffer";
 import type { CreditScoreModel } from "./lib/pricing/creditScores";
 import { pricingPeriodOf, pricingRequest, scenarioMarket } from "./lib/pricing/scenarioPricing";
 import { scenarioSource } from "./lib/pricing/scenarioSource";
@@ -111,7 +111,7 @@ export const get = memberQuery({
     const saved = scenario.rate?.noteRatePercent;
     const kept =
       keepsFees(loan) && scenario.pricing?.offer?.ratePercent === saved ? scenario.pricing?.offer : undefined;
-    const today = kept ? without(kept, "quotedAt") : market.rates.find(({ ratePercent }) => ratePercent === saved);
+    const offer = kept ?? market.rates.find(({ ratePercent }) => ratePercent === saved);
     const shown = (rate: InternalProductRate): InternalProductRate =>
       hasRight(ctx.caller, "admin") ? rate : without(rate, "compensation");
     return {
@@ -120,8 +120,7 @@ export const get = memberQuery({
       creditModel: source.creditModel,
       pricingPeriodDays: pricingPeriodOf(scenario),
       market: { ...market, rates: market.rates.map(shown) },
-      workingOffer: today ? shown(today) : null,
-      quotedOffer: quotedOffer(scenario, today),
+      workingOffer: offer ? shown(offer) : null,
     };
   },
 });

@@ -104,7 +104,7 @@ export const scenarioFields = {
       /** What the loan was like when the program filled in the points of its offer; missing for points of a member's own. */
       pointsFor: v.optional(v.string()),
       /** The chosen rate as it was offered then. */
-      offer: v.optional(v.object({ ...vInternalProductRate.fields, quotedAt: v.number() })),
+      offer: v.optional(vInternalProductRate),
     }),
   ),
   pricingAnswers: v.optional(vPricingAnswers),

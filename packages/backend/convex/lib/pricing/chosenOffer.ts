@@ -1,4 +1,3 @@
-import type { InternalProductRate } from "@velto/pricing/internal-products";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { scenarioMarket } from "./scenarioPricing";
@@ -35,10 +34,9 @@ export async function keepOffer(
   const chosen = await offerOf(ctx, source);
   const { pricing } = scenario;
   const compensation = chosen?.compensation;
-  const offer = chosen && { ...chosen, quotedAt: Date.now() };
   const pointsFor = chosen && hasPoints ? basisOf(source) : undefined;
   if (chosen ?? pricing?.compensation ?? pricing?.offer ?? pricing?.pointsFor)
-    await ctx.db.patch(scenarioId, { pricing: { ...pricing, compensation, offer, pointsFor } });
+    await ctx.db.patch(scenarioId, { pricing: { ...pricing, compensation, offer: chosen, pointsFor } });
 }
 
 /** Somebody who comes or goes may bring another score. What is typed about them changes no price. */
@@ -62,15 +60,4 @@ export async function updateChosenOffers(ctx: MutationCtx, { newLoan: loan, rows
     const collectedPointsPercent = Math.max(0, offer.costPoints);
     await ctx.db.patch(scenario._id, { pricing: { ...pricing, collectedPointsPercent, pointsFor } });
   }
-}
-
-/** What was quoted for the saved rate, and whether it costs something else by now. */
-export function quotedOffer(
-  { pricing, rate }: Doc<"loanScenarios">,
-  today: InternalProductRate | undefined,
-): { costPoints: number; quotedAt: number; isOutdated: boolean } | null {
-  const offer = pricing?.offer;
-  if (!offer || offer.ratePercent !== rate?.noteRatePercent) return null;
-  const { costPoints, quotedAt } = offer;
-  return { costPoints, quotedAt, isOutdated: today?.costPoints !== costPoints };
 }
