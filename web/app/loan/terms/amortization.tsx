@@ -1,7 +1,6 @@
 import { Frame, FramePanel, FrameTitle } from "@velto/ui/components/frame";
 import { Label } from "@velto/ui/components/label";
 import { Switch, SwitchField } from "@velto/ui/components/switch";
-import { useState } from "react";
 import { ChoiceControl, ControlGrid, NumberControl, RegionFault } from "./controls";
 import type { ScenarioFormInput } from "./scenario-form";
 import type { Terms } from "./use-terms";
@@ -17,8 +16,6 @@ export function Amortization({ terms }: { terms: Terms }) {
   const { scenario, faults } = terms;
   const save = (input: ScenarioFormInput) => terms.save("amortization", input);
   const { rate, interestOnlyMonths = 0 } = scenario;
-  /** What another choice has taken off the page comes back with the old one. */
-  const [setAside, setSetAside] = useState<Pick<ScenarioFormInput, "armFixedMonths" | "interestOnlyMonths">>({});
   /** An emptied term is none: the stored one comes back. */
   const saveMonths =
     (field: "maturityTermMonths" | "amortizationTermMonths" | "armFixedMonths", stored: number | undefined) =>
@@ -36,21 +33,14 @@ export function Amortization({ terms }: { terms: Terms }) {
             placeholder="Select a rate type…"
             choices={amortizationTypeItems}
             value={rate?.kind}
-            onChoose={(rateType) => {
-              const armFixedMonths = rate?.firstRateChangeMonths ?? setAside.armFixedMonths;
-              setSetAside({ ...setAside, armFixedMonths });
-              void save({ rateType, ...(rateType === "adjustable" && armFixedMonths && { armFixedMonths }) });
-            }}
+            onChoose={(rateType) => void save({ rateType })}
           />
           <SwitchField className="self-end pb-1.5">
             <Label>Interest Only</Label>
             <Switch
               aria-label="Interest Only"
               checked={interestOnlyMonths > 0}
-              onCheckedChange={(isOn) => {
-                if (!isOn) setSetAside({ ...setAside, interestOnlyMonths });
-                void save({ interestOnlyMonths: isOn ? (setAside.interestOnlyMonths ?? 1) : 0 });
-              }}
+              onCheckedChange={(isOn) => void save({ interestOnlyMonths: isOn ? 1 : 0 })}
             />
           </SwitchField>
           <NumberControl
