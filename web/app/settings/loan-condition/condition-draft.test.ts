@@ -37,10 +37,6 @@ test("values stay where they still suit the condition", () => {
   expect(withOperator(complete, "between").values).toEqual([]);
   expect(withField(complete, "property.state")).toMatchObject(draft("property.state", "eq"));
   expect(withField(complete, "loan.amount")).toBe(complete);
-  // A slip is taken back by choosing the old one again.
-  const states = draft("property.state", "in", "tx", "oh");
-  expect(withField(withField(states, "loan.amount"), "property.state")).toMatchObject(states);
-  expect(withOperator(withOperator(states, "eq"), "in")).toMatchObject(states);
 });
 
 test("a stored condition comes back unchanged", () => {

@@ -15,10 +15,7 @@ export interface ConditionDraft {
   operator?: LoanOperator;
   /** As typed or chosen. */
   values: string[];
-  /** What it said until another field or operator took its values away. */
-  before?: Statement;
 }
-type Statement = Pick<ConditionDraft, "field" | "operator" | "values">;
 
 export const LOAN_FIELDS = Object.keys(loanPredicates.definition.fields) as LoanField[];
 
@@ -54,22 +51,12 @@ export function parseConditionDraft({ field, operator, values }: ConditionDraft)
   }
 }
 
-const statementOf = ({ field, operator, values, before }: ConditionDraft): Statement | undefined =>
-  values.length > 0 ? { field, operator, values } : before;
-
-/** Another field says nothing about the old one's values. They come back with it. */
-export function withField(draft: ConditionDraft, field: LoanField): ConditionDraft {
-  if (field === draft.field) return draft;
-  const before = statementOf(draft);
-  const next = draft.before?.field === field ? draft.before : { field, operator: "eq" as const, values: [] };
-  return { ...draft, ...next, before };
-}
+/** Another field says nothing about the old one's values. */
+export const withField = (draft: ConditionDraft, field: LoanField): ConditionDraft =>
+  field === draft.field ? draft : { ...draft, field, operator: "eq", values: [] };
 
 /** The values stay where they suit the new operator. */
 export function withOperator(draft: ConditionDraft, operator: LoanOperator): ConditionDraft {
   const next = { ...draft, operator };
-  if (parseConditionDraft(next)) return next;
-  const { before } = draft;
-  const isBack = before?.field === draft.field && before?.operator === operator;
-  return { ...next, values: isBack ? before.values : [], before: statementOf(draft) };
+  return parseConditionDraft(next) ? next : { ...next, values: [] };
 }
