@@ -6,6 +6,7 @@ import { ConnectionNotice } from "@/app/frame/window/connection-notice";
 import { sessionIdentity, ShownSession, useAuth } from "@/lib/auth/use-auth";
 import { convex } from "@/lib/data/backend-client";
 import { queryClient } from "@/lib/data/query-client";
+import { forgetRetries } from "@/lib/data/show-failure";
 import { createWorkspaceRouter } from "../router/create-workspace-router";
 import { AuthenticatedWorkspace } from "./authenticated-workspace";
 import { FrameBoundary } from "./frame-boundary";
@@ -40,6 +41,7 @@ function SessionWorkspace({ identity }: { identity: string }) {
     forgetHighlightedCode();
     return createWorkspaceRouter(identity);
   });
+  useEffect(() => forgetRetries, []);
   // The connection's own sign-out leaves a timer that would sign the old session in again.
   useEffect(() => () => convex.setAuth(async () => null), []);
   return (

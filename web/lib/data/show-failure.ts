@@ -16,6 +16,15 @@ interface Retry {
   run: () => void;
 }
 
+/** Notices that offer one. */
+const retries = new Set<string>();
+
+/** What failed in one organization isn't done in the next one. */
+export function forgetRetries(): void {
+  for (const id of retries) toastManager.close(id);
+  retries.clear();
+}
+
 /** More than that nobody likes to type again. */
 const SHORT = 20;
 /** The rest of a long text is only copied. */
@@ -60,5 +69,6 @@ export function showFailure(
     retry.run();
   };
   const actionProps = { children: "Retry", onClick };
+  retries.add(retry.id);
   toastManager.add({ id: retry.id, type: "error", title, description: sentence, timeout: 0, actionProps });
 }

@@ -47,7 +47,6 @@ export function useImportLoan() {
           type: "info",
           title: `Compare ${identifier} With Its File`,
           description: notes.join(" "),
-          timeout: 0,
         });
       router.pushFrom([page], `/loans/${encodeURIComponent(identifier)}`);
     } catch (error) {
