@@ -166,7 +166,7 @@ export function SidebarTrigger({ className, onClick, ...props }: ButtonProps) {
       }}
       {...props}
     >
-      <PanelLeftIcon className="rtl:rotate-180" />
+      <PanelLeftIcon data-slot="icon" className="rtl:rotate-180" />
       <span className="sr-only">Toggle Sidebar</span>
     </Button>
   );
