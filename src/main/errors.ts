@@ -20,8 +20,5 @@ export function expected(message: string, cause?: unknown): Error {
 }
 
 export function describeError(error: unknown): string {
-  if (!(error instanceof Error) || !error.message) return "Unknown error.";
-  return "code" in error && error.code === "ENOSPC"
-    ? "The disk is full. Free some space and try again."
-    : error.message;
+  return error instanceof Error && error.message ? error.message : "Unknown error.";
 }
