@@ -28,11 +28,10 @@ const VIEWS: readonly DemoView[] = [
     icon: { type: "emoji", value: "🔥", title: "Fire" },
   },
   {
-    // Saved long ago: its status filter has been retired since.
     name: "Texas",
     scope: "personal",
     loanScope: "assigned",
-    filters: [filter("subjectPropertyState", "equals", "tx"), filter("status", "is_any_of", "1", "2")],
+    filters: [filter("subjectPropertyState", "equals", "tx")],
     icon: { title: "Layers Three", color: "red" },
   },
   {
