@@ -1,5 +1,4 @@
 import { externalIdKey, placeKey } from "@velto/leads/read-lead";
-import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { LoanChange } from "../triggers";
@@ -10,11 +9,9 @@ type Person = Pick<Doc<"loanPeople">, "email" | "mobilePhone">;
 export const mailKey = (address: string): string => `mail:${address.trim().toLowerCase()}`;
 
 export function personKeys({ email, mobilePhone }: Person): { email?: string; phone?: string } {
-  // Nobody is known by a "000-000-0000".
-  const phone = parseAnyPhone(mobilePhone)?.e164;
   return {
     ...(email?.trim() && { email: mailKey(email) }),
-    ...(phone && { phone: `phone:${phone}` }),
+    ...(mobilePhone && { phone: `phone:${mobilePhone}` }),
   };
 }
 
