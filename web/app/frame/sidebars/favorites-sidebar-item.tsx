@@ -13,7 +13,8 @@ import { SidebarLink } from "./sidebar-link";
 export function FavoritesSidebarItem() {
   const favorites = useFastQuery(api.memberFavorites.listMine);
   const remove = useSave(api.memberFavorites.remove, {
-    title: "Couldn't Remove Favorite",
+    // One that couldn't be removed is back in the list.
+    onFailure: () => {},
     show: (store, { id }) => patchFavorite(store, id, null),
   });
   return favorites.map(({ _id, appId, appIdentifier, email, name }) =>
