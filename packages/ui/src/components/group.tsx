@@ -26,7 +26,7 @@ export const GroupText = createPart(
   "GroupText",
   "div",
   "group-text",
-  "relative inline-flex items-center gap-2 rounded-lg border border-field bg-muted px-3 text-sm whitespace-nowrap text-muted-foreground shadow-xs inset-shadow-[0_-1px_rgb(0_0_0/4%)] dark:bg-input/64 dark:inset-shadow-[0_1px_rgb(255_255_255/6%)] [&_svg]:-mx-0.5 [&_svg]:shrink-0 [&_svg:not([class*='size-'])]:size-4",
+  "relative inline-flex items-center gap-2 rounded-lg border border-input bg-muted px-3 text-sm whitespace-nowrap text-muted-foreground shadow-xs inset-shadow-[0_-1px_rgb(0_0_0/4%)] dark:bg-input/64 dark:inset-shadow-[0_1px_rgb(255_255_255/6%)] [&_svg]:-mx-0.5 [&_svg]:shrink-0 [&_svg:not([class*='size-'])]:size-4",
 );
 
 export function GroupSeparator({ className, orientation = "vertical", ...props }: ComponentProps<typeof Separator>) {
