@@ -110,7 +110,8 @@ export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButto
                   <MenuPositioner align="start" side="right" sideOffset={4}>
                     <MenuPopup
                       aria-label={`${field.label} filter values`}
-                      className="max-h-80 min-w-48"
+                      // The entry that the menu began with isn't the one that Enter takes from the form.
+                      className="max-h-80 min-w-48 has-[form:focus-within]:**:data-highlighted:bg-transparent"
                       onFocus={enterForm}
                     >
                       <FilterChoices field={field} onAdd={(filter) => add(field, filter)} />

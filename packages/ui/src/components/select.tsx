@@ -205,7 +205,7 @@ export function SelectPopup({
           <div className="flex min-w-(--anchor-width) flex-col rounded-lg border bg-popover bg-clip-padding shadow-lg in-data-[side=none]:max-h-full">
             <SelectPrimitive.List
               data-slot="select-list"
-              className={cn("max-h-(--available-height) min-h-0 overflow-y-auto p-1", className)}
+              className={cn("max-h-(--available-height) min-h-0 scroll-py-6 overflow-y-auto p-1", className)}
             >
               {children}
             </SelectPrimitive.List>
