@@ -6,6 +6,7 @@ import { Toggle } from "@velto/ui/components/toggle";
 import { cn } from "@velto/ui/lib/cn";
 import { isFocusLost } from "@velto/ui/lib/focus-fallback";
 import { firstClick } from "@velto/ui/lib/first-click";
+import { leaveFocus } from "@velto/ui/lib/stray-press";
 import { useMutation } from "convex/react";
 import { useEffect, useRef } from "react";
 import { useDraft, withoutSent } from "@/lib/data/drafts";
@@ -18,6 +19,8 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
   const { document, anchor, threads, selected, isPicking, showResolved } = review;
   const isCommentable = document?.commentable ?? false;
   const addButton = useRef<HTMLButtonElement>(null);
+  // Whoever types before the spot is picked would press the page's keys, and "gi" opens the inbox.
+  const isWriting = anchor !== null || (isPicking && !review.isMoving);
   return (
     <div className="flex flex-col gap-4">
       <div className="flex items-center gap-2">
@@ -26,6 +29,7 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
           size="sm"
           variant={isPicking ? "default" : "outline"}
           disabled={!isCommentable}
+          onMouseDown={leaveFocus}
           onClick={firstClick(review.togglePicking)}
         >
           {isPicking ? "Select a Spot on the PDF" : "Add Comment"}
@@ -35,7 +39,7 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
         </Toggle>
       </div>
       {!isCommentable && <p className="text-sm text-muted-foreground">Open the processed PDF to add comments.</p>}
-      {document && isCommentable && anchor && (
+      {document && isCommentable && isWriting && (
         <NewComment
           key={document.entryId}
           review={review}
@@ -73,7 +77,7 @@ function NewComment({
 }: {
   review: Review;
   entryId: string;
-  anchor: FileSpot;
+  anchor: FileSpot | null;
   isPending: boolean;
   /** The form goes, with the focus in it. */
   onLeave: () => void;
@@ -91,13 +95,16 @@ function NewComment({
   useEffect(() => field.current?.focus(), [anchor]);
   const send = () =>
     review.runAction("create-comment", async () => {
+      if (!anchor) return;
       await create({ ...review.route, entryId, anchor, body: text });
       setText(withoutSent(text));
       end();
     });
   return (
     <div ref={form} className="flex flex-col gap-2">
-      <span className="text-xs font-medium text-muted-foreground">New comment · page {anchor.pageNumber}</span>
+      <span className="text-xs font-medium text-muted-foreground">
+        New comment{anchor && ` · page ${anchor.pageNumber}`}
+      </span>
       <Textarea
         ref={field}
         aria-label="New comment"
@@ -107,10 +114,10 @@ function NewComment({
         onChange={(event) => setText(event.currentTarget.value)}
       />
       <div className="flex justify-end gap-2">
-        <Button size="sm" variant="ghost" onClick={review.clearSpot}>
+        <Button size="sm" variant="ghost" onClick={anchor ? review.clearSpot : end}>
           Cancel
         </Button>
-        <Button size="sm" loading={isPending} disabled={!text.trim()} onClick={() => void send()}>
+        <Button size="sm" loading={isPending} disabled={!anchor || !text.trim()} onClick={() => void send()}>
           Add Comment
         </Button>
       </div>

@@ -53,6 +53,8 @@ export function useReview({ loanKey, document, list, runAction, showComments }: 
     selected: threads.find(({ thread }) => thread._id === selectedThreadId),
     anchor: spot && spot.entryId === document?.entryId ? spot.anchor : null,
     isPicking,
+    /** The spot that is being picked is for an old thread. */
+    isMoving: moved !== undefined,
     showResolved,
     pickSpot,
     selectThread: setSelectedThreadId,
