@@ -195,8 +195,7 @@ export const update = memberMutation({
         pricing: {
           ...scenario.pricing,
           ...Object.fromEntries(changed.map(([key, value]) => [key, value ?? undefined])),
-          // Typed by a member, they stay.
-          ...(points !== undefined && { pointsFor: undefined }),
+          ...(points !== undefined && { arePointsTyped: true }),
         },
       }),
       ...(noteRatePercent !== undefined && {

@@ -3,7 +3,7 @@ import { defineTable } from "convex/server";
 import { type GenericValidator, v } from "convex/values";
 import { vCreditScoreModel } from "@velto/loan/vocabulary/loan-terms";
 import { vLienPriorityType } from "@velto/loan/vocabulary/loan-fields";
-import { vCompensation, vInternalProductRate } from "@velto/pricing/internal-products";
+import { vInternalProductRate } from "@velto/pricing/internal-products";
 import { vFeeFact } from "./loanFees";
 import { vLoanPurpose, vPricingAnswers } from "./loans";
 import { vCostEntry } from "./property";
@@ -99,12 +99,11 @@ export const scenarioFields = {
       collectedPointsPercent: v.optional(v.number()),
       lenderCreditAmountCents: v.optional(vCents),
       pricingPeriodDays: v.optional(v.number()),
-      /** What the investor of the chosen rate pays for the loan. */
-      compensation: v.optional(vCompensation),
-      /** What the loan was like when the program filled in the points of its offer; missing for points of a member's own. */
-      pointsFor: v.optional(v.string()),
-      /** The chosen rate as it was offered then. */
+      /** The chosen rate as it was offered last, and what the loan was like then. */
       offer: v.optional(vInternalProductRate),
+      offeredFor: v.optional(v.string()),
+      /** A member's own points stay; others follow the offer. */
+      arePointsTyped: v.optional(v.boolean()),
     }),
   ),
   pricingAnswers: v.optional(vPricingAnswers),

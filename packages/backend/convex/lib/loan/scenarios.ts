@@ -2,7 +2,6 @@ import { attempt } from "@velto/pricing/pricing-facts";
 import { resolveLoanScenarioFacts } from "@velto/loan/scenarios/facts";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { without } from "../rows";
 import { paymentSource } from "../pricing/scenarioSource";
 
 /** A scenario with its product's name and what it costs a month, in dollars. */
@@ -19,7 +18,5 @@ export async function scenarioRow(
     rate === undefined ? undefined : resolveLoanScenarioFacts(source).paymentAtRate(rate),
   );
   const monthlyPayment = ("result" in payment && payment.result?.total) || null;
-  // What the company earns is for its administrators, and stands beside the price.
-  const pricing = scenario.pricing && without(scenario.pricing, "compensation", "offer", "pointsFor");
-  return { ...scenario, ...(pricing && { pricing }), productName: product?.name, monthlyPayment };
+  return { ...scenario, productName: product?.name, monthlyPayment };
 }

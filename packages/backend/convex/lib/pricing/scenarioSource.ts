@@ -13,7 +13,7 @@ import { propertyFacts } from "../loan/properties";
 import { creditModelFact, type CreditScoreModel, qualifyingScore, reportsOf } from "./creditScores";
 import { continuingRentCents } from "./rents";
 import { recordedFacts } from "./recordedFacts";
-import { rowsOfLoan } from "../rows";
+import { rowsOfLoan, without } from "../rows";
 
 type Scenario = Doc<"loanScenarios">;
 type Product = Doc<"internalProducts">;
@@ -51,6 +51,7 @@ export async function paymentSource(
     rowsOfLoan(ctx, "loanIncomes", loan._id),
   ]);
   const loanType = scenarioLoanType(scenario, product ? typedAssertions(product) : undefined);
+  const { pricing } = scenario;
   const source = {
     ...creditOf(scenario, reports),
     areDebtsReported: reports.length > 0 && !reports.includes(null),
@@ -66,7 +67,8 @@ export async function paymentSource(
     at,
     product,
     loanType,
-    scenario,
+    // Pages get it as it stands here. What the company earns by an offer is for its administrators.
+    scenario: pricing ? { ...scenario, pricing: without(pricing, "offer", "offeredFor", "arePointsTyped") } : scenario,
     stated: scenario,
   };
   return withEstimatedTerms(source, { isNonQm: loanType.provider === "nonQm" });

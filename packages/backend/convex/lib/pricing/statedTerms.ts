@@ -6,7 +6,7 @@ import type { MutationCtx } from "../../_generated/server";
 import type { Change } from "../batch";
 import { propertyFacts } from "../loan/properties";
 
-// What somebody has stated or agreed for a loan holds for its terms of then, and ends with them.
+// What somebody has stated for a loan holds for its terms of then, and ends with them.
 
 interface Terms {
   scenario: Doc<"loanScenarios">;
@@ -27,25 +27,6 @@ function insured(terms: Terms): unknown[] {
   return [...lent(terms), ltvPercent, scenario.program?.family, isLenderPaid];
 }
 
-/** What the compensation depends on that was agreed for the chosen rate. */
-const compensated = (terms: Terms): unknown[] => [
-  ...lent(terms),
-  terms.scenario.internalProductId,
-  terms.scenario.rate?.noteRatePercent,
-  terms.property?.state,
-];
-
-/** What decides, beside amounts, score and use of the home, which offer a chosen rate has. */
-const offered = ({ scenario, property }: Terms): unknown[] => [
-  scenario.internalProductId,
-  scenario.pricing?.pricingPeriodDays,
-  scenario.maturityTermMonths,
-  scenario.pricingAnswers,
-  property?.state,
-  property?.propertyType,
-  property?.classification,
-];
-
 /** The rate that borrowers must qualify with was stated for another one, and no page shows it. */
 const qualified = ({ scenario: { rate } }: Terms): unknown[] => [
   rate?.kind,
@@ -54,20 +35,12 @@ const qualified = ({ scenario: { rate } }: Terms): unknown[] => [
 ];
 
 async function endWithTerms(ctx: MutationCtx, before: Terms, after: Terms): Promise<void> {
-  const { _id, mortgageInsuranceMonthlyAmountCents: premium, pricing, qualification } = after.scenario;
+  const { _id, mortgageInsuranceMonthlyAmountCents: premium, qualification } = after.scenario;
   const known = before.scenario;
   const endsPremium =
     premium !== undefined &&
     premium === known.mortgageInsuranceMonthlyAmountCents &&
     !sameValue(insured(before), insured(after));
-  const endsCompensation =
-    pricing?.compensation !== undefined &&
-    sameValue(pricing.compensation, known.pricing?.compensation) &&
-    !sameValue(compensated(before), compensated(after));
-  const endsPoints =
-    pricing?.pointsFor !== undefined &&
-    pricing.pointsFor === known.pricing?.pointsFor &&
-    !sameValue(offered(before), offered(after));
   // Without one, an adjustable loan that qualifies on rent has no ratio at all.
   const endsQualifyingRate =
     qualification?.qualifyingRatePercent !== undefined &&
@@ -75,15 +48,6 @@ async function endWithTerms(ctx: MutationCtx, before: Terms, after: Terms): Prom
     qualification.qualifyingRatePercent === known.qualification?.qualifyingRatePercent &&
     !sameValue(qualified(before), qualified(after));
   if (endsPremium) await ctx.db.patch(_id, { mortgageInsuranceMonthlyAmountCents: undefined });
-  if (endsCompensation || endsPoints)
-    await ctx.db.patch(_id, {
-      pricing: {
-        ...pricing,
-        ...(endsCompensation && { compensation: undefined }),
-        // For no terms: they follow as soon as the rate has an offer.
-        ...(endsPoints && { pointsFor: "" }),
-      },
-    });
   if (endsQualifyingRate)
     await ctx.db.patch(_id, { qualification: { ...qualification, qualifyingRatePercent: undefined } });
 }
