@@ -7,10 +7,14 @@ import {
   type EmojiPickerSearchProps,
   type EmojiPickerViewportProps,
 } from "frimousse";
+import type { CSSProperties } from "react";
 import { cn } from "../lib/cn";
 import { loadEmojiCatalogue } from "../lib/emoji-catalogue";
 import { MagnifyingGlass } from "./icons/16px/magnifying-glass";
 import { Loader } from "./loader";
+
+/** As everywhere else: the package names the systems' own fonts alone, and many Linux machines have none. */
+const FONT = { "--frimousse-emoji-font": '"Emoji", sans-serif' } as CSSProperties;
 
 /** Picks one emoji out of all, by category or by a word. `onEmojiSelect` receives it. */
 export function EmojiPicker({ className, ...props }: EmojiPickerRootProps) {
@@ -18,6 +22,7 @@ export function EmojiPicker({ className, ...props }: EmojiPickerRootProps) {
     <Picker.Root
       data-slot="emoji-picker"
       resolveEmojiData={loadEmojiCatalogue}
+      style={FONT}
       className={cn("isolate flex h-full w-fit flex-col overflow-hidden bg-popover text-popover-foreground", className)}
       {...props}
     />

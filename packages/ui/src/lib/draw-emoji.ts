@@ -4,6 +4,15 @@ const FONT = '26px "Emoji", sans-serif';
 /** A canvas draws with fonts that are there, and fetches none. */
 export const loadEmojiFont = (): Promise<unknown> => document.fonts.load(FONT, "😀");
 
+/** Whether an emoji is one picture. Fonts that don't know a joined one draw its pieces side by side. */
+export function isOnePicture(): (emoji: string) => boolean {
+  const context = document.createElement("canvas").getContext("2d");
+  if (!context) return () => true;
+  context.font = FONT;
+  const width = 1.3 * context.measureText("😀").width;
+  return (emoji) => context.measureText(emoji).width < width;
+}
+
 /** Red, green, blue and alpha of an emoji on a square of 32 pixels; nothing where the page can't draw or read back. */
 export function drawEmoji(emoji: string, color = "#000"): Uint8ClampedArray | undefined {
   const canvas = document.createElement("canvas");

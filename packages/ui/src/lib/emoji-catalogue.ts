@@ -1,5 +1,5 @@
 import type { EmojiData } from "frimousse";
-import { drawEmoji, loadEmojiFont } from "./draw-emoji";
+import { drawEmoji, isOnePicture, loadEmojiFont } from "./draw-emoji";
 import { capitalize } from "./relative-date";
 
 export type CatalogueEmoji = EmojiData["emojis"][number];
@@ -10,7 +10,7 @@ function isDrawn(emoji: string): boolean {
   return !!blue && !!red && blue.some((value) => value > 0) && blue.every((value, at) => value === red[at]);
 }
 
-/** Leaves out what this machine's font is too old for, and flags where they are only letters. */
+/** Leaves out what this machine's font doesn't know, and flags where they are only letters. */
 function keepDrawn(emojis: CatalogueEmoji[]): CatalogueEmoji[] {
   const samples = new Map<number, string>();
   for (const { version, emoji } of emojis) {
@@ -20,7 +20,10 @@ function keepDrawn(emojis: CatalogueEmoji[]): CatalogueEmoji[] {
   const newest = [...samples.keys()].toSorted((a, b) => b - a).find((version) => isDrawn(samples.get(version)!));
   if (newest === undefined) return emojis;
   const flags = isDrawn("🇺🇸");
-  return emojis.filter(({ version, countryFlag }) => version <= newest && (flags || !countryFlag));
+  const isOne = isOnePicture();
+  return emojis.filter(
+    ({ version, countryFlag, emoji }) => version <= newest && (flags || !countryFlag) && isOne(emoji),
+  );
 }
 
 // Written this way because the compiler's target is older than the flag.
