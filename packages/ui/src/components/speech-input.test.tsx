@@ -92,6 +92,13 @@ it.each([
   expect(stopTrack).toHaveBeenCalledOnce();
 });
 
+it("lets the microphone go, with what was said, when the button disappears while it records", async () => {
+  const { unmount } = await begin();
+  await unmount();
+  await expect.poll(() => stopTrack.mock.calls).toHaveLength(1);
+  expect(onBlobCreated).not.toHaveBeenCalled();
+});
+
 it("says when the microphone is refused", async () => {
   getUserMedia.mockRejectedValue(new DOMException("No", "NotAllowedError"));
   await render(<SpeechInput {...{ onBlobCreated, onRecordingError }} />);
