@@ -7,7 +7,6 @@ import { v } from "convex/values";
 import type { Doc } from "./_generated/dataModel";
 import { mailAddressOf, ownAddresses, workingAccount } from "./lib/connections/accounts";
 import { contactsAmong, isAccepted, meetingRecord, renewNextAppointment, timesOf, USUAL_LENGTH } from "./lib/calendar";
-import { stopOutreachForAppointment } from "./lib/engagement/stopRules";
 import { fail } from "./lib/errors";
 import { startSync } from "./lib/calendarSync";
 import { memberMutation, memberQuery } from "./lib/functions";
@@ -200,14 +199,13 @@ export const create = memberMutation({
     await invite(ctx, { row, organizer: { name: membership.fullName, email: address }, timeZone });
     await startSync(ctx, id, timeZone);
     if (!loan) return id;
-    await renewNextAppointment(ctx, loan._id);
     await recordActivity(ctx, {
       loan,
       actor: byCaller(ctx),
       actionText: `scheduled "${title}"`,
       event: { kind: "appointmentScheduled" },
     });
-    await stopOutreachForAppointment(ctx, loan, startsAt);
+    await renewNextAppointment(ctx, loan._id);
     return id;
   },
 });

@@ -16,7 +16,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
-import { peopleAt, peopleOf, personOf, personRecord } from "./lib/loan/loanPeople";
+import { peopleAt, peopleOf, personOf, personRecord, primaryBorrower } from "./lib/loan/loanPeople";
 import { takeInEarlier } from "./lib/loan/takeInEarlier";
 import { appointmentsOf, takeOverAppointments } from "./lib/calendar";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
@@ -281,16 +281,14 @@ export const workspace = memberQuery({
     ]);
     const member = officer && (await memberWithUser(ctx, officer));
     const people = await Promise.all(rows.map((person) => personRecord(ctx, person)));
-    const borrowers = people.filter((person) => person.borrower);
-    const primary = borrowers.find((person) => person.borrower?.isPrimary) ?? borrowers[0] ?? null;
-    const secondary = borrowers.find(
-      (person) => person !== primary && person.borrower?.borrowerPairId === primary?.borrower?.borrowerPairId,
-    );
+    const primary = primaryBorrower(people);
+    const pairId = primary?.borrower?.borrowerPairId;
+    const secondary = people.find((one) => one !== primary && one.borrower && one.borrower.borrowerPairId === pairId);
     return {
       loan: record,
       teamIdentifier: loan.teamIdentifier,
       people,
-      primaryPerson: primary,
+      primaryPerson: primary ?? null,
       secondaryPerson: secondary ?? null,
       assignedLoanOfficer: member
         ? { ...member, user: { ...member.user, image: shortImage(member.user.image) } }

@@ -12,7 +12,7 @@ import { memberQuery } from "./lib/functions";
 import { canOpenLoan } from "./lib/loan/loanAccess";
 import { inTime, onePage } from "./lib/paging";
 import { findOwnRow } from "./lib/rows";
-import { borrowersOf } from "./lib/sequences/loanFacts";
+import { primaryBorrowerOf } from "./lib/loan/loanPeople";
 import { cutText } from "./lib/text";
 
 // What the agent tells of many loans at once.
@@ -107,14 +107,13 @@ export const some = memberQuery({
     const read = rowReader(ctx);
     return Promise.all(
       open.map(async (loan) => {
-        const contact = loan.primaryContactId && (await ctx.db.get(loan.primaryContactId));
-        const { primary } = await borrowersOf(ctx, loan);
+        const primary = await primaryBorrowerOf(ctx, loan._id);
         // Of a state with two zones most people live in one, and their number tells which.
         const likely = [...timeZonesOfPhone(primary?.mobilePhone), loan.subjectPropertyState && loan.timezone];
         return {
           ...(await read(loan)),
           email: loan.email,
-          phone: contact ? contact.phone : undefined,
+          phone: primary?.mobilePhone || undefined,
           timeZones: (await timeZonesAt(ctx, loan, primary)).filter((zone) => likely.includes(zone)),
         };
       }),

@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { stop } from "./lib/engagement/replies";
-import type { Permission } from "./lib/engagement/mayContact";
+import { mayLeave, type Permission } from "./lib/engagement/mayContact";
 import { textRefusalAt } from "./lib/engagement/refusals";
 import { shortFileUrl } from "./lib/files/files";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
@@ -24,7 +24,7 @@ import { fetchMissing as fetchMissingFile, nextTryIn } from "./lib/messages/repo
 import { disabledReason, OPTED_OUT, textNumber } from "./lib/messages/senders";
 import { MAY_HAVE_LEFT } from "./lib/loan/sequenceRuns";
 import { messagesOf } from "./lib/messages/latest";
-import { mayLeave, missedFor, senderOf } from "./lib/sequences/sentByRun";
+import { missedFor, senderOf } from "./lib/sequences/sentByRun";
 import { type HandedOver, messagesPartner, type OutgoingText } from "./partners/messages";
 
 // Texts on their way between us and the telephone company. A text is handed over once: an answer that got lost is asked for,

@@ -13,7 +13,7 @@ import { fail } from "./lib/errors";
 import { fileUrl } from "./lib/files/files";
 import { memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
 import { canOpenLoan, loanById } from "./lib/loan/loanAccess";
-import { peopleOf } from "./lib/loan/loanPeople";
+import { primaryBorrowerOf } from "./lib/loan/loanPeople";
 import { onePage } from "./lib/paging";
 import { vPlacedAt } from "./lib/placedAt";
 import { without } from "./lib/rows";
@@ -110,8 +110,7 @@ export const insertOutbound = memberMutation({
 
 async function borrowerOf(ctx: MemberMutationCtx, loanId: string) {
   const loan = await loanById(ctx, loanId);
-  const people = await peopleOf(ctx, loan._id);
-  const primary = people.find(({ borrower }) => borrower?.isPrimary) ?? people[0];
+  const primary = await primaryBorrowerOf(ctx, loan._id);
   if (!primary?.mobilePhone) fail("Add the borrower's mobile phone first.");
   const phone = parseAnyPhone(primary.mobilePhone)?.e164 ?? fail("Complete the borrower's mobile phone first.");
   return { phone, name: primary.fullName || undefined };

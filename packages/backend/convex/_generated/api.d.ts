@@ -253,7 +253,6 @@ import type * as lib_sequences_answers from "../lib/sequences/answers.js";
 import type * as lib_sequences_carryOut from "../lib/sequences/carryOut.js";
 import type * as lib_sequences_changeSteps from "../lib/sequences/changeSteps.js";
 import type * as lib_sequences_enroll from "../lib/sequences/enroll.js";
-import type * as lib_sequences_holdRuns from "../lib/sequences/holdRuns.js";
 import type * as lib_sequences_leadSequences from "../lib/sequences/leadSequences.js";
 import type * as lib_sequences_loanFacts from "../lib/sequences/loanFacts.js";
 import type * as lib_sequences_resume from "../lib/sequences/resume.js";
@@ -672,7 +671,6 @@ declare const fullApi: ApiFromModules<{
   "lib/sequences/carryOut": typeof lib_sequences_carryOut;
   "lib/sequences/changeSteps": typeof lib_sequences_changeSteps;
   "lib/sequences/enroll": typeof lib_sequences_enroll;
-  "lib/sequences/holdRuns": typeof lib_sequences_holdRuns;
   "lib/sequences/leadSequences": typeof lib_sequences_leadSequences;
   "lib/sequences/loanFacts": typeof lib_sequences_loanFacts;
   "lib/sequences/resume": typeof lib_sequences_resume;

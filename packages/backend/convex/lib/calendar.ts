@@ -6,6 +6,7 @@ import type { Caller } from "./caller";
 import { personAt } from "./calls/parties";
 import { ownAddresses } from "./connections/accounts";
 import { withoutTriggers } from "./batch";
+import { stopOutreach } from "./engagement/stopRules";
 import { visibleContact } from "./loan/visiblePeople";
 import { without } from "./rows";
 
@@ -88,7 +89,7 @@ export function isAccepted({ is_cancelled, attendees = [] }: CalendarEvent, addr
   return !is_cancelled && own?.status !== "declined";
 }
 
-/** Lists show with a loan when its borrower is met next. Passing time is no change of the loan. */
+/** Lists show with a loan when its borrower is met next, which may end sequences. Passing time is no change of the loan. */
 export async function renewNextAppointment(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
   let nextAppointmentAt: number | undefined;
   for await (const { membershipId, event, startsAt } of comingFor(ctx, loanId)) {
@@ -97,7 +98,9 @@ export async function renewNextAppointment(ctx: MutationCtx, loanId: Id<"newLoan
     nextAppointmentAt = startsAt;
     break;
   }
+  const loan = (await ctx.db.get(loanId))!;
   await withoutTriggers(ctx).db.patch(loanId, { nextAppointmentAt });
+  await stopOutreach(ctx, { ...loan, nextAppointmentAt }, loan);
 }
 
 const comingFor = (ctx: QueryCtx, loanId: Id<"newLoans">) =>

@@ -11,7 +11,6 @@ import {
 } from "./calendar";
 import { isInWork } from "./calls/parties";
 import { ownAddresses } from "./connections/accounts";
-import { stopOutreachForAppointment } from "./engagement/stopRules";
 import { tellChange } from "./invitations";
 import { recordActivity } from "./loan/activity";
 import { personOf, wayOf } from "./loan/loanPeople";
@@ -121,13 +120,12 @@ async function joinLoan(ctx: MutationCtx, row: Row): Promise<void> {
     .withIndex("by_loanId_startsAt", (q) => q.eq("loanId", loan._id).eq("startsAt", startsAt))
     .first();
   await ctx.db.patch(_id, { loanId: loan._id });
+  if (!told && startsAt > Date.now())
+    await recordActivity(ctx, {
+      loan,
+      actor: { kind: "member", membershipId },
+      actionText: `scheduled ${titleOf(event)}`,
+      event: { kind: "appointmentScheduled" },
+    });
   await renewNextAppointment(ctx, loan._id);
-  if (told || startsAt <= Date.now()) return;
-  await recordActivity(ctx, {
-    loan,
-    actor: { kind: "member", membershipId },
-    actionText: `scheduled ${titleOf(event)}`,
-    event: { kind: "appointmentScheduled" },
-  });
-  await stopOutreachForAppointment(ctx, loan, startsAt);
 }

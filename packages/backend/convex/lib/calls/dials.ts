@@ -1,9 +1,9 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { mayDial } from "../engagement/mayContact";
 import { loansAt, noteAnswer } from "../loan/loanPeople";
 import { runningRunsOf, finishStep, UNCALLED } from "../loan/sequenceRuns";
 import { settleSleepingCall } from "../sequences/carryOut";
-import { mayDial } from "../sequences/sentByRun";
 
 type Dial = Doc<"pendingDials">;
 

@@ -1,20 +1,23 @@
 import { timeZonesOf, timeZonesOfPhone } from "@velto/definitions/time-zones";
 import { type Hours, nextClosing, nextOpening, USUAL_HOURS } from "@velto/sequences/contact-hours";
-import type { Doc } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { missedTextsReadBy } from "../absence";
 import type { Caller } from "../caller";
 import { canOpenLoan } from "../loan/loanAccess";
 import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
-import { borrowersOf } from "../sequences/loanFacts";
-import { namesOfRefused, refusalOf, refusalsOf, understoodBy } from "./refusals";
+import { personWith, primaryBorrowerOf, whoHas } from "../loan/loanPeople";
+import { type Run, stepRunsOf } from "../loan/sequenceRuns";
+import { type Sent, senderOf } from "../sequences/sentByRun";
+import { namesOfRefused, refusalOf, refusalsAt, refusalsOf, understoodBy } from "./refusals";
 import { reasonToStop, stopRulesOf } from "./stopRules";
 
 type Loan = Doc<"newLoans">;
+type StepId = Id<"outboundSequenceSteps">;
 
 const HOUR = 3_600_000;
 
-export interface Contact {
+interface Contact {
   loan: Loan;
   medium: "sms" | "email" | "dial";
   /** Who is to call. Absent where it is written in the name of the loan's own officer. */
@@ -45,11 +48,12 @@ export type Permission =
  * May this person be contacted now, by this member? The one place that knows, asked at the moment in which something leaves by
  * itself, whichever way it waited until then. Whom a member writes to or calls by hand is the member's decision.
  */
-export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now()): Promise<Permission> {
+export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permission> {
+  const now = Date.now();
   const { loan, by, askedAt } = contact;
   if (by && !isTheirs(by, loan)) return { kind: "notTheirs" };
-  const { primary } = await borrowersOf(ctx, loan);
-  const refused = primary && refusalOf(await refusalsOf(ctx, primary), contact.medium);
+  const borrower = await primaryBorrowerOf(ctx, loan._id);
+  const refused = borrower && refusalOf(await refusalsOf(ctx, borrower), contact.medium);
   if (refused?.what === "automatic") return { kind: "never", reason: "Borrower opted out" };
   if (refused)
     return { kind: "never", reason: `The borrower wants no more ${namesOfRefused([refused.what])}.`, otherWays: true };
@@ -59,13 +63,13 @@ export async function mayContact(ctx: QueryCtx, contact: Contact, now = Date.now
   if (await unlicensedOfficer(ctx, loan)) return { kind: "asleep", until: now + HOUR };
   // What they have just said may be a refusal.
   const understoodAt = Math.max(
-    primary ? await understoodBy(ctx, primary, contact.medium) : 0,
+    borrower ? await understoodBy(ctx, borrower, contact.medium) : 0,
     await missedTextsReadBy(ctx),
   );
   if (understoodAt > now) return { kind: "asleep", until: understoodAt };
   const hours = hoursOf(contact, now);
   if (!hours) return { kind: "yes", until: Infinity };
-  const timeZones = await timeZonesAt(ctx, loan, primary);
+  const timeZones = await timeZonesAt(ctx, loan, borrower);
   const opensAt = nextOpening(hours, now, timeZones);
   return opensAt > now
     ? { kind: "asleep", until: opensAt }
@@ -104,4 +108,60 @@ async function homeState(ctx: QueryCtx, { _id }: Doc<"loanPeople">): Promise<str
     .withIndex("by_personId", (q) => q.eq("personId", _id))
     .collect();
   return residences.find(({ residencyType }) => residencyType === "Current")?.address.stateCode;
+}
+
+const GONE: Permission = { kind: "never", reason: "The loan no longer exists" };
+
+type Sending = Pick<Contact, "medium" | "by"> & { stepId?: StepId | undefined };
+
+/** Whether something that a run has planned may leave now: the run goes on, and its borrower may be contacted. */
+export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }: Sending): Promise<Permission> {
+  const { status, exitReason, error, paused, plannedSteps, answeredAt = 0 } = run;
+  if (status === "exited" || status === "failed") return { kind: "never", reason: exitReason ?? error ?? "" };
+  // What the agent answers belongs to no step: the borrower waits for it, whatever becomes of the steps.
+  if (paused && stepId) return { kind: "paused" };
+  const loan = await ctx.db.get(run.loanId);
+  const hours = plannedSteps.find((planned) => planned.stepId === stepId)?.step.executionWindow;
+  const askedAt = stepId ? undefined : answeredAt;
+  return loan ? mayContact(ctx, { ...contact, loan, sequenceId: run.sequenceId, hours, askedAt }) : GONE;
+}
+
+/** The same for a text or letter that waits to leave for a number or address. What members write is up to them. */
+export async function mayLeave(ctx: QueryCtx, sent: Sent, medium: "sms" | "email", to: string): Promise<Permission> {
+  const { runId, stepId } = senderOf(ctx, sent);
+  const run = runId && (await ctx.db.get(runId));
+  if (!run) return { kind: "yes", until: Infinity };
+  // An answer may be to anybody on the loan.
+  const isTheirs = stepId ? await isReachedAt(ctx, run, stepId, to) : await personWith(ctx, run.loanId, to);
+  if (!isTheirs) return { kind: "never", reason: "The borrower is reached elsewhere now." };
+  // Who gets an answer may not be the one whom the sequence writes to.
+  if (refusalOf(await refusalsAt(ctx, run.orgId, to), medium)) return { kind: "never", reason: "Borrower opted out" };
+  return mayRunSend(ctx, run, { medium, stepId: stepId ?? undefined });
+}
+
+/**
+ * While something waited, its number may have been corrected: a stranger would read it. Or the number is the next borrower's
+ * now, whom it calls by another name.
+ */
+async function isReachedAt(ctx: QueryCtx, { _id, loanId }: Run, stepId: StepId, to: string): Promise<boolean> {
+  const borrower = await primaryBorrowerOf(ctx, loanId);
+  const step = (await stepRunsOf(ctx, _id)).find((one) => one.stepId === stepId);
+  if (!borrower || (step?.contactId && step.contactId !== borrower.contactId)) return false;
+  return whoHas([borrower], to) !== undefined;
+}
+
+/** The same for a lead that waits in the dialer, for one member or for anybody. */
+export async function mayDial(ctx: QueryCtx, dial: Doc<"pendingDials">, by?: Caller): Promise<Permission> {
+  const run = dial.runId && (await ctx.db.get(dial.runId));
+  const stepRun = dial.stepRunId && (await ctx.db.get(dial.stepRunId));
+  if (run && stepRun) return mayRunSend(ctx, run, { medium: "dial", by, stepId: stepRun.stepId });
+  const loan = await ctx.db.get(dial.loanId);
+  return loan ? mayContact(ctx, { medium: "dial", by, loan }) : GONE;
+}
+
+/** Whether something that nobody has understood yet keeps back what a run sends next. */
+export async function waitsForReply(ctx: QueryCtx, run: Run): Promise<boolean> {
+  const next = run.plannedSteps[run.nextIndex];
+  const borrower = await primaryBorrowerOf(ctx, run.loanId);
+  return next !== undefined && borrower !== undefined && (await understoodBy(ctx, borrower, next.type)) > 0;
 }

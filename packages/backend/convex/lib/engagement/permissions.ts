@@ -6,9 +6,8 @@ import type { Caller } from "../caller";
 import { callerAt } from "../calls/parties";
 import { fail } from "../errors";
 import { loanByKey } from "../loan/loanAccess";
-import { peopleAt, wayOf } from "../loan/loanPeople";
+import { peopleAt, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
 import { visibleTo } from "../loan/visiblePeople";
-import { borrowersOf } from "../sequences/loanFacts";
 import { endRunsAt } from "./replies";
 import { type Refusal, refusalsAt, refusalsOf, addRefusals, removeRefusals } from "./refusals";
 
@@ -31,9 +30,9 @@ async function find(ctx: CallerCtx, { way: given = "", loanKey }: Asked): Promis
   const way = parseAnyPhone(given)?.e164 ?? wayOf(given);
   const { membership } = ctx.caller;
   const person = loanKey
-    ? ((await borrowersOf(ctx, await loanByKey(ctx, loanKey))).primary ?? null)
+    ? await primaryBorrowerOf(ctx, (await loanByKey(ctx, loanKey))._id)
     : await callerAt(ctx, membership.orgId, way, { membershipId: membership._id });
-  if (!person) return way ? { person, ways: [way] } : null;
+  if (!person) return way ? { person: null, ways: [way] } : null;
   // Of several who have this number, one whose loan the caller may open.
   const people = loanKey ? [person] : [person, ...(await peopleAt(ctx, membership.orgId, way))];
   const [visible] = await visibleTo(ctx, membership._id, people);

@@ -6,15 +6,14 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordChanges } from "../loan/activity";
 import { FIRST_SCENARIO, UNKNOWN_HOME } from "../loan/createLoan";
 import { fieldChanges } from "../loan/fieldChanges";
-import { peopleOf, unprovenWays } from "../loan/loanPeople";
+import { peopleOf, primaryBorrowerOf, unprovenWays } from "../loan/loanPeople";
 import { located } from "../loan/place";
 import { changeProperty } from "../loan/propertyChanges";
 import { tellTerm } from "../loan/scenarioChanges";
-import { runningRunsOf } from "../loan/sequenceRuns";
+import { holdRun, runningRunsOf } from "../loan/sequenceRuns";
 import { findId } from "../rows";
 import { loanWithKey } from "./leadKeys";
-import { holdRun } from "../sequences/holdRuns";
-import { borrowersOf, factsOfLoan } from "../sequences/loanFacts";
+import { factsOfLoan } from "../sequences/loanFacts";
 import { leaveToOfficer, payloadOf, reasonToHold, scenarioOf, tellOfReturn } from "./takeLead";
 
 type Changes = Parameters<typeof recordChanges>[1]["changes"];
@@ -141,8 +140,8 @@ async function doubtWays(
 
 async function reasonNow(ctx: QueryCtx, { _id }: Doc<"newLoans">): Promise<string | undefined> {
   const loan = (await ctx.db.get(_id))!;
-  const { primary } = await borrowersOf(ctx, loan);
-  return reasonToHold(primary?.mobilePhone, await factsOfLoan(ctx, loan));
+  const borrower = await primaryBorrowerOf(ctx, _id);
+  return reasonToHold(borrower?.mobilePhone, await factsOfLoan(ctx, loan));
 }
 
 /** What is said anew may be nothing that a sequence should repeat. */

@@ -9,6 +9,7 @@ import { fullNameOf } from "@velto/loan/people/full-name";
 import { calendarDateAt } from "@velto/utils/calendar-date";
 import { LOCALE } from "@velto/utils/locale";
 import { withoutAccents } from "@velto/utils/search-text";
+import { primaryBorrower } from "./loanPeople";
 
 type Loan = Doc<"newLoans">;
 type LoanFields = WithoutSystemFields<Loan>;
@@ -72,8 +73,7 @@ export async function relatedFields(
     loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
     loan.activeScenarioId ? ctx.db.get(loan.activeScenarioId) : null,
   ]);
-  const borrowers = people.filter((person) => person.borrower);
-  const primary = borrowers.find((person) => person.borrower?.isPrimary) ?? borrowers[0];
+  const primary = primaryBorrower(people);
   return {
     borrowerName: (primary && fullNameOf(primary)) || NAMELESS,
     email: primary?.email || undefined,

@@ -21,14 +21,15 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { addDial } from "../calls/waitingDials";
+import { mayRunSend } from "../engagement/mayContact";
 import { fail } from "../errors";
-import { closeRun, endRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
+import { closeRun, endRun, holdRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
+import { primaryBorrowerOf } from "../loan/loanPeople";
 import { sendLetter } from "../messages/sendLetter";
 import { sendText } from "../messages/sendText";
 import { addDraftTask, UNREAD } from "../tasks";
-import { holdRun } from "./holdRuns";
-import { borrowersOf, loanFacts } from "./loanFacts";
-import { mayRunSend, sentId } from "./sentByRun";
+import { loanFacts } from "./loanFacts";
+import { sentId } from "./sentByRun";
 
 type Planned = Run["plannedSteps"][number];
 type Message = Extract<OutboundSequenceStep, { type: Channel }>;
@@ -182,8 +183,7 @@ async function execute(
   { run, loan, step, stepRun }: Occasion,
   written: Written | undefined,
 ): Promise<Outcome | "writing"> {
-  const { primary } = await borrowersOf(ctx, loan);
-  if (!primary) fail("The loan has no borrower.");
+  const primary = (await primaryBorrowerOf(ctx, loan._id)) ?? fail("The loan has no borrower.");
   if (step.type === "dial") {
     if (!parseAnyPhone(primary.mobilePhone)) fail("The borrower has no phone number.");
     await addDial(ctx, loan, {

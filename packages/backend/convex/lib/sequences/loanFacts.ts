@@ -8,19 +8,11 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { mailAddressOf } from "../connections/accounts";
-import { isUnproven, peopleOf } from "../loan/loanPeople";
+import { isUnproven, peopleOf, primaryBorrower } from "../loan/loanPeople";
 import { closingCosts } from "../pricing/closingCosts";
 
 type Loan = Doc<"newLoans">;
 type Person = Doc<"loanPeople">;
-
-/** Who a loan's messages go to, and who is on it beside them. */
-export async function borrowersOf(ctx: QueryCtx, loan: Loan): Promise<{ primary?: Person; secondary?: Person }> {
-  const borrowers = (await peopleOf(ctx, loan._id)).filter(({ borrower }) => borrower);
-  const primary = borrowers.find(({ borrower }) => borrower?.isPrimary) ?? borrowers[0];
-  const secondary = borrowers.find((person) => person !== primary);
-  return { ...(primary && { primary }), ...(secondary && { secondary }) };
-}
 
 const named = (group: string, { firstName, lastName, fullName }: Person) => ({
   [`${group}.firstName`]: firstName && spokenName(firstName),
@@ -57,11 +49,13 @@ const known = (facts: Record<string, string | number | undefined>): Facts =>
 /** What there is to say of a loan and its people, by the ids of the tags. */
 export async function factsOfLoan(ctx: QueryCtx, loan: Loan): Promise<Facts> {
   const { activeScenarioId, subjectPropertyId } = loan;
-  const [{ primary, secondary }, scenario, property] = await Promise.all([
-    borrowersOf(ctx, loan),
+  const [people, scenario, property] = await Promise.all([
+    peopleOf(ctx, loan._id),
     activeScenarioId ? ctx.db.get(activeScenarioId) : null,
     subjectPropertyId ? ctx.db.get(subjectPropertyId) : null,
   ]);
+  const primary = primaryBorrower(people);
+  const secondary = people.find((person) => person.borrower && person !== primary);
   const phone = primary?.mobilePhone;
   return known({
     ...termsOf(scenario),
