@@ -6,7 +6,8 @@ import type { QueryCtx } from "./_generated/server";
 import { missedTextsReadBy } from "./lib/absence";
 import type { Caller } from "./lib/caller";
 import { currentDial, dialerStateOf, endDial, queueDial, restDial } from "./lib/calls/dials";
-import { keyAt, systemNumber } from "./lib/calls/parties";
+import { canCall, systemNumbers } from "./lib/calls/numberPools";
+import { keyAt } from "./lib/calls/parties";
 import { mayDial } from "./lib/engagement/mayContact";
 import { fail } from "./lib/errors";
 import { internalMutation, memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
@@ -195,8 +196,8 @@ export const start = memberMutation({
       await restDial(ctx, dial, restsUntil);
       return null;
     }
-    const from =
-      (await systemNumber(ctx, orgId)) ??
+    const { number: from } =
+      (await systemNumbers(ctx, orgId)).find(canCall) ??
       fail("Enable a system phone number for calls, then resume dialing.", "DIALER_NO_CALLER_ID");
     // The borrower may have changed since the lead was queued.
     const displayName = person.fullName || dial.displayName;

@@ -78,8 +78,9 @@ async function evening() {
       numberType: "local" as const,
     };
     // Others have had numbers for longer.
+    const former = { assignment: { type: "system" as const }, enabled: false };
     for (let count = 0; count < 1000; count += 1)
-      await ctx.db.insert("telephonyNumbers", { ...number, number: `former ${count}`, enabled: false });
+      await ctx.db.insert("telephonyNumbers", { ...number, ...former, number: `former ${count}` });
     await ctx.db.insert("telephonyNumbers", number);
   });
   const pass = async (time: number) => {

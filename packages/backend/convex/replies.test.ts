@@ -436,8 +436,7 @@ test("members see and change what somebody refused, and a corrected number is fr
   await enroll("3");
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(log.filter(({ event }) => event.kind === "permissionChanged").map(({ actionText }) => actionText)).toEqual([
-    "noted that Ada No0 wants no more automatic messages: “Said so on the phone”",
-    "noted that Ada No0 wants no more calls: “Said so on the phone”",
+    "noted that Ada No0 wants no more automatic messages and calls: “Said so on the phone”",
     "noted that Ada No0 wants automatic messages again: “Wants to hear from us again”",
     "asked for no more automatic messages and texts: “STOP”",
   ]);

@@ -4,6 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { membersAt } from "./calendarSandbox";
+import { numberRow } from "./lib/calls/numberPools";
 import { mailAddressOf, workingAccount } from "./lib/connections/accounts";
 import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
@@ -136,11 +137,7 @@ async function memberAt(ctx: QueryCtx, to: string | undefined) {
 /** One of our numbers; the first of a member where none is named. */
 export async function ownNumber(ctx: QueryCtx, named: string | undefined): Promise<string> {
   if (named === undefined) return (await memberAt(ctx, named)).number;
-  const known = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_number", (q) => q.eq("number", named))
-    .first();
-  return known ? named : fail("Nobody has this number.");
+  return (await numberRow(ctx, named)) ? named : fail("Nobody has this number.");
 }
 
 export const numberOf = internalQuery({

@@ -18,11 +18,11 @@ interface Borrower {
   mobilePhone?: string;
   homePhone?: string;
   /** What they wrote to hear no more. */
-  words?: string;
+  refuses?: "texts" | "letters";
 }
 
 /** A borrower whom a sequence writes to, and the officer who gets the answers. */
-async function open({ words, ...person }: Borrower = {}, run: { finishedAt?: number } = {}) {
+async function open({ refuses, ...person }: Borrower = {}, run: { finishedAt?: number } = {}) {
   const backend = startBackend();
   const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer", Priya: "processor" });
   const { orgId, members } = company;
@@ -35,7 +35,8 @@ async function open({ words, ...person }: Borrower = {}, run: { finishedAt?: num
     const assignment = { type: "personal" as const, membershipId: members.Nora! };
     const ready = { enabled: true, smsReady: true, voiceReady: true, numberType: "local" as const };
     await ctx.db.insert("telephonyNumbers", { orgId, number: NORA, assignment, ...ready });
-    if (words) await addRefusals(ctx, { orgId, ways: ["+18045550101"], what: ["texts"], words });
+    const refusal = { orgId, ways: ["+18045550101"], words: "No more, please" };
+    if (refuses) await addRefusals(ctx, { ...refusal, what: [refuses] });
     const sequenceId = await ctx.db.insert("outboundSequences", { orgId, name: "Nudge", updatedAt: NOW });
     return ctx.db.insert("sequenceRuns", {
       orgId,
@@ -214,10 +215,11 @@ test("a letter that answers a text doesn't tell the borrower what the sequence i
 
 test.each<[string, Borrower, object, string]>([
   ["has no email address", { email: undefined }, { canReply: true, replyChannels: ["sms"] }, "sent"],
-  ["wants no texts", { words: "STOP" }, { canReply: true, replyChannels: ["email"] }, "refused"],
+  ["wants no texts", { refuses: "texts" }, { canReply: true, replyChannels: ["email"] }, "refused"],
+  ["has texted that they want no letters", { refuses: "letters" }, { canReply: true, replyChannels: ["sms"] }, "sent"],
   [
     "wants no texts and has no email address",
-    { email: undefined, words: "STOP" },
+    { email: undefined, refuses: "texts" },
     { canReply: false, replyChannels: [], cannotReplyReason: "This contact has opted out of text messages." },
     "refused",
   ],

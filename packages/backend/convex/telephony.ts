@@ -10,7 +10,8 @@ import { settleMissed, tellInvited, tellOfMissed } from "./lib/calls/missedCall"
 import { noteCall } from "./lib/calls/noteCall";
 import { isOverWithout, outcomeOf } from "./lib/calls/outcome";
 import { addParticipants, participantByLabel, participantsOf } from "./lib/calls/participants";
-import { arrivalAt, loanOnCall, numberRow, partyAt } from "./lib/calls/parties";
+import { canCall, numberRow } from "./lib/calls/numberPools";
+import { arrivalAt, loanOnCall, partyAt } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
 import { messageToLeave, recordingAddress } from "./lib/calls/recordings";
 import { internalMutation } from "./lib/functions";
@@ -75,7 +76,7 @@ export const callArrived = internalMutation({
   args: { from: v.string(), to: v.string(), at: v.number(), ...vLine },
   handler: async (ctx, { from, to, at, legId }) => {
     const number = await numberRow(ctx, to);
-    const arrival = number && (await arrivalAt(ctx, number, from));
+    const arrival = number && canCall(number) && (await arrivalAt(ctx, number, from));
     if (!arrival) return null;
     const { member, displayName, loan } = arrival;
     const isRecorded = recordsCalls(await automationOf(ctx, number.orgId));

@@ -1,6 +1,7 @@
 import { encodeAudioBufferAsWav, WAV_SAMPLE_RATE } from "@velto/ui/lib/wav";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
+import { numberOf } from "../lib/calls/numberPools";
 import { addDial } from "../lib/calls/waitingDials";
 import { recordActivity } from "../lib/loan/activity";
 import { peopleOf } from "../lib/loan/loanPeople";
@@ -118,10 +119,7 @@ async function addCalls(
     .withIndex("by_orgId_updatedAt", (q) => q.eq("orgId", member.orgId))
     .filter((q) => q.eq(q.field("assignedLoanOfficerId"), member._id))
     .take(24);
-  const own = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_assignment_membershipId", (q) => q.eq("assignment.membershipId", member._id))
-    .first();
+  const own = await numberOf(ctx, member._id);
   if (loans.length === 0 || !own) return;
   const midnight = now - (now % DAY);
   // Oldest first: lists show the newest row on top.

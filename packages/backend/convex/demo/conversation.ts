@@ -10,7 +10,7 @@ import {
   type Participant,
   participantsOf,
 } from "../lib/messages/conversations";
-import { textNumber } from "../lib/messages/senders";
+import { numberOf } from "../lib/calls/numberPools";
 import { insertThread } from "../lib/messages/threads";
 import { DAY } from "./facts";
 import { type DemoPhoto, photoOf, readTo, storePhotos } from "./inbox";
@@ -246,7 +246,7 @@ const readBy = (participants: readonly Participant[]) =>
 
 async function addTexts(ctx: MutationCtx, talk: Talk, photos: DemoPhoto[]): Promise<void> {
   const { loan, officer, people, now } = talk;
-  const { number = "" } = (await textNumber(ctx, officer._id)) ?? {};
+  const { number = "" } = (await numberOf(ctx, officer._id)) ?? {};
   const begin = now - DIALOGS.length * DAY;
   const [primary = "", secondary = ""] = people.map(({ mobilePhone }) => mobilePhone);
   const open = (...recipients: string[]) =>

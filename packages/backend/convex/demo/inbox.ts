@@ -14,7 +14,7 @@ import {
   participantsOf,
 } from "../lib/messages/conversations";
 import { insertThread, listThread } from "../lib/messages/threads";
-import { textNumber } from "../lib/messages/senders";
+import { numberOf } from "../lib/calls/numberPools";
 import { samplePhoto } from "../partners/samplePhoto";
 import { DAY } from "./facts";
 import { loanWithKey, noteTalk } from "./loans";
@@ -203,7 +203,7 @@ export async function addDemoInbox(
   photos: DemoPhoto[],
 ): Promise<void> {
   const owner = members.get("nora");
-  const number = owner && (await textNumber(ctx, owner._id));
+  const number = owner && (await numberOf(ctx, owner._id));
   if (!owner || !number) return;
   const scene = { owner, number: number.number, now };
   for (const { loanKey, ...talk } of TALKS) {
@@ -306,7 +306,7 @@ const LONG_TALK = 5000;
 /** Somebody who has written every day for years. */
 export async function addLongConversation(ctx: MutationCtx, { members, now }: Demo): Promise<void> {
   const owner = members.get("nora");
-  const number = owner && (await textNumber(ctx, owner._id))?.number;
+  const number = owner && (await numberOf(ctx, owner._id))?.number;
   if (!number) return;
   const begin = now - LONG_TALK * 5 * HOUR;
   const conversation = await createConversation(ctx, {

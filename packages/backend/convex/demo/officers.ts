@@ -1,6 +1,6 @@
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
-import { textNumber } from "../lib/messages/senders";
+import { numberOf } from "../lib/calls/numberPools";
 import { insertThread, listThread } from "../lib/messages/threads";
 import { talkWith } from "./inbox";
 import type { Demo } from "./people";
@@ -31,7 +31,7 @@ async function addAnswer(
   const last = said.at(-1);
   if (!contact || !last) return;
   if (last.medium === "sms") {
-    const number = (await textNumber(ctx, owner._id))?.number;
+    const number = (await numberOf(ctx, owner._id))?.number;
     if (!number || !contact.phone) return;
     const lines = said.map(({ direction, text }) => [direction === "inbound" ? "borrower" : "officer", text] as const);
     await talkWith(ctx, { owner, number, now }, contact.phone, { lines, ago: now - last.timestamp, unread: 1 }, loanId);

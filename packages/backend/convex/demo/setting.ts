@@ -1,5 +1,6 @@
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
+import { numberRow } from "../lib/calls/numberPools";
 import { insertLeadSource, leadSourceBySlug } from "../lib/organization/leadSources";
 import { teamByIdentifier } from "../lib/organization/teams";
 import { DEMO_LOANS } from "./loanTable";
@@ -106,11 +107,7 @@ async function addSources(ctx: MutationCtx, orgId: Id<"organizations">): Promise
 }
 
 async function addPersonalNumber(ctx: MutationCtx, member: Member, number: string): Promise<void> {
-  const known = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_number", (q) => q.eq("number", number))
-    .first();
-  if (known) return;
+  if (await numberRow(ctx, number)) return;
   await ctx.db.insert("telephonyNumbers", {
     orgId: member.orgId,
     number,

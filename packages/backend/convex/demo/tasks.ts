@@ -1,6 +1,7 @@
 import { formatLoanKey } from "@velto/loan/loan-key";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
+import { numberOf } from "../lib/calls/numberPools";
 import { peopleOf } from "../lib/loan/loanPeople";
 import { addCallBackTask, addReplyTask, previewOf } from "../lib/tasks";
 import { keepSound, spokenWav } from "./calls";
@@ -182,10 +183,7 @@ async function addMissedCall(
 ): Promise<void> {
   const loan = await loanWithKey(ctx, orgId, loanKey);
   const [person] = loan ? await peopleOf(ctx, loan._id) : [];
-  const own = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_assignment_membershipId", (q) => q.eq("assignment.membershipId", membershipId))
-    .first();
+  const own = await numberOf(ctx, membershipId);
   if (!loan || !own || !person?.mobilePhone) return;
   const from = person.mobilePhone;
   const id = await ctx.db.insert("phoneCalls", {

@@ -2,17 +2,18 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
+import { numberOf } from "./calls/numberPools";
 import { callerAt } from "./calls/parties";
-import { refusalsAt, textRefusalAt } from "./engagement/refusals";
+import { refusalAt } from "./engagement/refusals";
 import { canOpenLoan } from "./loan/loanAccess";
 import { loansAt, peopleAt, personWith } from "./loan/loanPeople";
 import { visibleContact } from "./loan/visiblePeople";
 import { runsOf } from "./loan/sequenceRuns";
 import { findByRecipients } from "./messages/conversations";
-import { disabledReason, OPTED_OUT, textNumber } from "./messages/senders";
+import { whyNoText } from "./messages/senders";
 import { HANDED_ON, whoSeesTo } from "./organization/takeOver";
 import { findOwnRow, type NewRow } from "./rows";
-import { cutText } from "./text";
+import { asSentence, cutText } from "./text";
 
 export type Task = Doc<"tasks">;
 const MEDIA = ["sms", "email"] as const;
@@ -340,19 +341,18 @@ export async function findTask(ctx: CallerCtx, id: string | null): Promise<Task 
 }
 
 /** Why the caller can't text this number; null when nothing speaks against it. */
-async function textProblem(ctx: CallerCtx, phone: string, number: Doc<"telephonyNumbers"> | null) {
-  const { organization, membership } = ctx.caller;
-  if (await textRefusalAt(ctx, organization._id, phone)) return OPTED_OUT;
-  const missing = disabledReason(number);
-  if (missing) return `${missing}.`;
-  return (await findByRecipients(ctx, membership._id, [phone]))?.setupError ?? null;
+async function textProblem(ctx: CallerCtx, phoneNumber: string): Promise<string | null> {
+  const { membership } = ctx.caller;
+  const conversation = await findByRecipients(ctx, membership._id, [phoneNumber]);
+  const reason = conversation?.setupError ?? (await whyNoText(ctx, membership, [{ phoneNumber }]));
+  return reason && asSentence(reason);
 }
 
 /** How the caller can write back to the person of a task, and where to. */
 export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
   const [contact, number] = await Promise.all([
     contactId ? ctx.db.get(contactId) : null,
-    textNumber(ctx, ctx.caller.membership._id),
+    numberOf(ctx, ctx.caller.membership._id),
   ]);
   // A colleague's borrower who has called is called back at that number.
   const called = source.kind === "voice_follow_up" ? { phone: source.phone, email: undefined } : null;
@@ -360,9 +360,8 @@ export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
   const sms = parseAnyPhone(ways?.phone)?.e164;
   const email = ways?.email;
   const noPhone = ways ? "This contact has no phone number." : "Answer them in your inbox.";
-  const noText = sms ? await textProblem(ctx, sms, number) : noPhone;
-  const { organization } = ctx.caller;
-  const noLetter = (email ? await refusalsAt(ctx, organization._id, email) : []).some(({ what }) => what === "letters");
+  const noText = sms ? await textProblem(ctx, sms) : noPhone;
+  const noLetter = email ? await refusalAt(ctx, ctx.caller.organization._id, email, "letters") : undefined;
   const order: readonly Medium[] =
     source.kind === "sequence_reply" && source.medium === "email" ? ["email", "sms"] : MEDIA;
   const replyChannels = order.filter((medium) => (medium === "sms" ? !noText : email && !noLetter));

@@ -7,6 +7,9 @@ export function searchTextFrom(texts: readonly (string | undefined)[]): string {
   return plain === text ? text : `${text} ${plain}`;
 }
 
+/** Some reasons stand as labels on a screen, and in a sentence of their own elsewhere. */
+export const asSentence = (reason: string): string => (reason.endsWith(".") ? reason : `${reason}.`);
+
 /** Pieces of at most `length` units that join to the same text; one at least. Characters stay whole. */
 export function cutText(text: string, length: number): string[] {
   const pieces: string[] = [];

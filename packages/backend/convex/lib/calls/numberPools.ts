@@ -6,11 +6,27 @@ import { fail } from "../errors";
 
 export type Assignment = Doc<"telephonyNumbers">["assignment"];
 
-/** The member's own number, ready or not. */
-export const numberOf = (
-  ctx: QueryCtx,
-  membershipId: Id<"organizationMemberships">,
-): Promise<Doc<"telephonyNumbers"> | null> =>
+type Number = Doc<"telephonyNumbers">;
+
+export const canText = ({ enabled, smsReady }: Number): boolean => enabled && smsReady;
+export const canCall = ({ enabled, voiceReady }: Number): boolean => enabled && voiceReady;
+
+/** One of ours, of whichever organisation, ready or not. */
+export const numberRow = (ctx: QueryCtx, number: string): Promise<Number | null> =>
+  ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_number", (q) => q.eq("number", number))
+    .first();
+
+/** From these leaves what no member sends or calls by hand. */
+export const systemNumbers = (ctx: QueryCtx, orgId: Id<"organizations">): Promise<Number[]> =>
+  ctx.db
+    .query("telephonyNumbers")
+    .withIndex("by_orgId_assignment_type", (q) => q.eq("orgId", orgId).eq("assignment.type", "system"))
+    .collect();
+
+/** The member's own number, for texts and calls, ready or not. */
+export const numberOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">): Promise<Number | null> =>
   ctx.db
     .query("telephonyNumbers")
     .withIndex("by_assignment_membershipId", (q) => q.eq("assignment.membershipId", membershipId))
@@ -30,7 +46,7 @@ export async function assigneeOf(
 /** Carriers let these text only after a review of their own. */
 const isTollFree = (phoneNumber: string): boolean => /^\+18(00|33|44|55|66|77|88)/.test(phoneNumber);
 
-/** One number for each member, for calls and texts alike. */
+/** Each member has one number. */
 export async function checkAssignment(
   ctx: QueryCtx,
   orgId: Id<"organizations">,
@@ -72,11 +88,7 @@ export async function keepNumber(
   orgId: Id<"organizations">,
   number: { phoneNumber: string; providerId: string; assignment: Assignment },
 ): Promise<Id<"telephonyNumbers">> {
-  const known = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_number", (q) => q.eq("number", number.phoneNumber))
-    .filter((q) => q.eq(q.field("orgId"), orgId))
-    .first();
+  const known = await numberRow(ctx, number.phoneNumber);
   if (known) return known._id;
   // It is paid for: when its member has got another one meanwhile, it waits among the others.
   const isFree = await checkAssignment(ctx, orgId, number.assignment).then(

@@ -3,7 +3,7 @@ import { fail } from "../errors";
 import { hasRight } from "../caller";
 import type { MemberMutationCtx } from "../functions";
 import { refuseLate } from "../placedAt";
-import { personalNumber } from "./parties";
+import { canCall, numberOf } from "./numberPools";
 
 interface Callee {
   /** "" when the device brings the number. */
@@ -22,8 +22,8 @@ export async function insertOutboundCall(
   placedAt: number | undefined,
 ): Promise<Id<"phoneCalls">> {
   refuseLate(placedAt, "Your connection held this call up, so nobody was called. Call again.");
-  const from = await personalNumber(ctx, ctx.caller.membership._id);
-  if (!from) {
+  const own = await numberOf(ctx, ctx.caller.membership._id);
+  if (!own || !canCall(own)) {
     const way = hasRight(ctx.caller, "admin")
       ? "Get one in Settings, Phone Numbers."
       : "Ask an administrator to assign one.";
@@ -33,7 +33,7 @@ export async function insertOutboundCall(
     orgId: ctx.caller.organization._id,
     membershipId: ctx.caller.membership._id,
     direction: "outbound",
-    from,
+    from: own.number,
     ...callee,
     externalNumber: callee.to || undefined,
     recordings: [],

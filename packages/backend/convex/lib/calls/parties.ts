@@ -1,37 +1,10 @@
 import { keyOfSameColor, personKey } from "@velto/utils/app-color";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { numberRow } from "./numberPools";
 import { isUnproven, peopleAt } from "../loan/loanPeople";
 import { visibleTo } from "../loan/visiblePeople";
 import { whoSeesTo } from "../organization/takeOver";
-
-type Number = Doc<"telephonyNumbers">;
-
-export async function numberRow(ctx: QueryCtx, number: string): Promise<Number | null> {
-  const rows = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_number", (q) => q.eq("number", number))
-    .collect();
-  return rows.find(({ enabled, voiceReady }) => enabled && voiceReady) ?? null;
-}
-
-/** The number that a member's own calls come from. */
-export async function personalNumber(ctx: QueryCtx, membershipId: Id<"organizationMemberships">) {
-  const rows = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_assignment_membershipId", (q) => q.eq("assignment.membershipId", membershipId))
-    .collect();
-  return rows.find(({ enabled, voiceReady }) => enabled && voiceReady)?.number;
-}
-
-/** The organisation's number for calls that no member makes by hand. */
-export async function systemNumber(ctx: QueryCtx, orgId: Id<"organizations">) {
-  const rows = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_orgId_assignment_type", (q) => q.eq("orgId", orgId).eq("assignment.type", "system"))
-    .collect();
-  return rows.find(({ enabled, voiceReady }) => enabled && voiceReady)?.number;
-}
 
 interface Party {
   displayName?: string;
@@ -167,7 +140,7 @@ export const keyAt = async (ctx: QueryCtx, orgId: Id<"organizations">, number: s
 const MOST_WITH_ONE = 50;
 
 /** Several members write from the organisation's own number: an answer is for the last of them. */
-async function lastWriterFrom(ctx: QueryCtx, { number }: Number, to: string) {
+async function lastWriterFrom(ctx: QueryCtx, { number }: Doc<"telephonyNumbers">, to: string) {
   const places = await ctx.db
     .query("smsParticipants")
     .withIndex("by_phoneNumber", (q) => q.eq("phoneNumber", to))
@@ -190,7 +163,7 @@ async function lastWriterFrom(ctx: QueryCtx, { number }: Number, to: string) {
 /** Who gets a call or text to one of the organisation's numbers, and whom it is from. */
 export async function arrivalAt(
   ctx: QueryCtx,
-  number: Number,
+  number: Doc<"telephonyNumbers">,
   from: string,
 ): Promise<(Party & { member: Doc<"organizationMemberships"> }) | undefined> {
   const { orgId, assignment } = number;

@@ -8,8 +8,8 @@ import { fail } from "../errors";
 import { loanByKey } from "../loan/loanAccess";
 import { peopleAt, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
 import { visibleTo } from "../loan/visiblePeople";
-import { endRunsAt } from "./replies";
-import { type Refusal, refusalsAt, refusalsOf, addRefusals, removeRefusals } from "./refusals";
+import { stop } from "./replies";
+import { type Refusal, refusalsAt, refusalsOf, removeRefusals } from "./refusals";
 
 type CallerCtx<Ctx = QueryCtx> = Ctx & { caller: Caller };
 
@@ -89,9 +89,5 @@ export async function changePermissions(
     fail(`Only "START" from ${written(blocked.way)} opens texts again: the telephone company blocks them, too.`);
   await removeRefusals(ctx, binding, { ...wish, ways, what: changed(true) });
   const refused = changed(false);
-  // Members who write a letter are told by its address alone.
-  const withAddress = person?.email ? [...ways, person.email] : ways;
-  for (const what of refused)
-    await addRefusals(ctx, { ...wish, ways: what === "letters" ? withAddress : ways, what: [what] });
-  if (refused.length > 0) await endRunsAt(ctx, orgId, ways);
+  if (refused.length > 0) await stop(ctx, { ...wish, ways, what: refused });
 }

@@ -95,18 +95,22 @@ export async function understoodBy(ctx: QueryCtx, person: Person, medium: Automa
 export const refusalOf = (refusals: readonly Refusal[], medium: Automatic): Refusal | undefined =>
   refusals.find(({ what }) => what === "automatic") ?? refusals.find(({ what }) => what === WAYS[mediumOf(medium)]);
 
-/** What a member who texts this number by hand has to know. */
-export async function textRefusalAt(ctx: QueryCtx, orgId: OrgId, phone: string): Promise<Refusal | undefined> {
-  const isText = ({ what }: Refusal) => what === "texts";
-  const here = (await refusalsAt(ctx, orgId, phone)).find(isText);
+/** What keeps members from texting this number, or from writing letters to this address, by hand. */
+export async function refusalAt(
+  ctx: QueryCtx,
+  orgId: OrgId,
+  way: string,
+  what: "texts" | "letters",
+): Promise<Refusal | undefined> {
+  const here = (await refusalsAt(ctx, orgId, way)).find((refusal) => refusal.what === what);
   if (here) return here;
   // "No more texts, please" may have come as a letter. Others with this number haven't said so: a couple has one telephone,
   // and anybody can name a borrower's in a lead.
-  const named = new Map((await contactsAt(ctx, orgId, phone)).map((contact) => [contact.fullName, contact]));
+  const named = new Map((await contactsAt(ctx, orgId, way)).map((contact) => [contact.fullName, contact]));
   const refusals = await Promise.all(
-    [...named.values()].map(async ({ fullName = "", email }) => {
-      const own = await refusalsOf(ctx, { orgId, fullName, email, mobilePhone: phone });
-      return own.find((refusal) => isText(refusal) && !refusal.isStranger);
+    [...named.values()].map(async ({ fullName = "", email, phone: mobilePhone }) => {
+      const own = await refusalsOf(ctx, { orgId, fullName, email, mobilePhone });
+      return own.find((refusal) => refusal.what === what && !refusal.isStranger);
     }),
   );
   return refusals.includes(undefined) ? undefined : refusals[0];

@@ -2,6 +2,7 @@ import { LOCALE } from "@velto/utils/locale";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { numberRow } from "../calls/numberPools";
 import { arrivalAt } from "../calls/parties";
 import { handleReply } from "../engagement/replies";
 import { recordActivity } from "../loan/activity";
@@ -43,12 +44,8 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     .query("smsMessages")
     .withIndex("by_externalId", (q) => q.eq("externalId", externalId))
     .first();
-  const numbers = await ctx.db
-    .query("telephonyNumbers")
-    .withIndex("by_number", (q) => q.eq("number", to))
-    .collect();
-  const number = numbers.find(({ enabled }) => enabled);
-  const arrival = number && (await arrivalAt(ctx, number, from));
+  const number = await numberRow(ctx, to);
+  const arrival = number?.enabled && (await arrivalAt(ctx, number, from));
   if (known || !arrival) {
     for (const { storageId } of media) await ctx.storage.delete(storageId);
     return;
