@@ -5,11 +5,11 @@ import type { Doc } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { mayLeave } from "./lib/engagement/mayContact";
 import { internalAction, internalMutation } from "./lib/functions";
-import { MAY_HAVE_LEFT, finishSentStep } from "./lib/loan/sequenceRuns";
+import { MAY_HAVE_LEFT } from "./lib/loan/sequenceRuns";
 import { sendMail, UNTIL_ASKED } from "./lib/messages/sendMail";
 import { firstRows } from "./lib/paging";
 import { without } from "./lib/rows";
-import { askInsteadOf } from "./lib/sequences/answers";
+import { noteHandOver } from "./lib/sequences/delivery";
 import { missedFor, senderOf } from "./lib/sequences/sentByRun";
 import { askWebService } from "./lib/webService";
 import { isSandbox } from "./partners/sandbox";
@@ -99,8 +99,7 @@ async function close(
   }
   await db.patch(id, { submissionState, submitError });
   const reason = submissionState === "failed" ? (submitError ?? "The email wasn't sent.") : undefined;
-  await finishSentStep(ctx, { letterId: id }, reason);
-  if (submissionState === "failed") await askInsteadOf(ctx, message, reason);
+  await noteHandOver(ctx, message, reason);
 }
 
 export const storeResult = internalMutation({

@@ -252,6 +252,7 @@ import type * as lib_rows from "../lib/rows.js";
 import type * as lib_sequences_answers from "../lib/sequences/answers.js";
 import type * as lib_sequences_carryOut from "../lib/sequences/carryOut.js";
 import type * as lib_sequences_changeSteps from "../lib/sequences/changeSteps.js";
+import type * as lib_sequences_delivery from "../lib/sequences/delivery.js";
 import type * as lib_sequences_enroll from "../lib/sequences/enroll.js";
 import type * as lib_sequences_leadSequences from "../lib/sequences/leadSequences.js";
 import type * as lib_sequences_loanFacts from "../lib/sequences/loanFacts.js";
@@ -670,6 +671,7 @@ declare const fullApi: ApiFromModules<{
   "lib/sequences/answers": typeof lib_sequences_answers;
   "lib/sequences/carryOut": typeof lib_sequences_carryOut;
   "lib/sequences/changeSteps": typeof lib_sequences_changeSteps;
+  "lib/sequences/delivery": typeof lib_sequences_delivery;
   "lib/sequences/enroll": typeof lib_sequences_enroll;
   "lib/sequences/leadSequences": typeof lib_sequences_leadSequences;
   "lib/sequences/loanFacts": typeof lib_sequences_loanFacts;

@@ -98,7 +98,6 @@ export const engagementTables = {
     /** What the agent is answering now. When `dueAt` has passed it was cut off, and the officer is asked. */
     toAnswer: v.optional(
       v.object({
-        contactId: v.optional(v.id("contacts")),
         from: v.string(),
         /** The member who got it. */
         toId: vMembershipId,
@@ -115,8 +114,7 @@ export const engagementTables = {
         text: v.string(),
         at: v.number(),
         /** Who asked, and what carried the answer. */
-        contactId: v.optional(v.id("contacts")),
-        from: v.optional(v.string()),
+        from: v.string(),
         subject: v.optional(v.string()),
         smsMessageId: v.optional(v.id("smsMessages")),
         emailMessageId: v.optional(v.id("emailMessages")),
@@ -147,10 +145,7 @@ export const engagementTables = {
     messageId: v.optional(v.id("smsMessages")),
     letterId: v.optional(v.id("emailMessages")),
     contactId: v.optional(v.id("contacts")),
-  })
-    .index("by_runId", ["runId"])
-    .index("by_messageId", ["messageId"])
-    .index("by_letterId", ["letterId"]),
+  }).index("by_runId", ["runId"]),
 
   tasks: defineTable({
     orgId: vOrgId,

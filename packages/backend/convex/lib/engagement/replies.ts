@@ -3,7 +3,7 @@ import { type Meaning, UNCLEAR } from "@velto/sequences/read-reply";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { noteAnswer, peopleAt, wayOf } from "../loan/loanPeople";
+import { noteAnswer, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { messagesOf } from "../messages/latest";
 import { ownWords } from "../messages/letterText";
@@ -12,7 +12,7 @@ import { agentOptionsOf } from "../organization/agentOptions";
 import { without } from "../rows";
 import { addReplyTask } from "../tasks";
 import { senderOf } from "../sequences/sentByRun";
-import { endRefusedRuns, updateRunsAfterReply, textOf } from "../sequences/answers";
+import { endRunsAt, textOf, updateRunsAfterReply } from "../sequences/answers";
 import { refusalsAt, addRefusals, removeRefusals } from "./refusals";
 
 // What people say about hearing from us. The words that the law names count at once; a language model reads the rest, and
@@ -89,12 +89,6 @@ export async function startReading(ctx: MutationCtx, { _id: replyId, orgId, word
 export async function stop(ctx: MutationCtx, wish: Parameters<typeof addRefusals>[1]): Promise<void> {
   await addRefusals(ctx, wish);
   await endRunsAt(ctx, wish.orgId, wish.ways);
-}
-
-export async function endRunsAt(ctx: MutationCtx, orgId: Id<"organizations">, ways: readonly string[]): Promise<void> {
-  const people = await Promise.all(ways.map((way) => peopleAt(ctx, orgId, wayOf(way))));
-  const loanIds = people.flat().map(({ loanId }) => loanId);
-  await endRefusedRuns(ctx, loanIds);
 }
 
 const SHORTEST_PAUSE = 5 * 60_000;

@@ -123,35 +123,6 @@ export async function endRun(
   }
 }
 
-/** What became of a text or a letter, where a sequence has sent it. */
-export async function finishSentStep(
-  ctx: MutationCtx,
-  sent: { messageId: Id<"smsMessages"> } | { letterId: Id<"emailMessages"> },
-  error?: string,
-): Promise<void> {
-  const stepRuns = ctx.db.query("outboundSequenceStepRuns");
-  const stepRun = await (
-    "messageId" in sent
-      ? stepRuns.withIndex("by_messageId", (q) => q.eq("messageId", sent.messageId))
-      : stepRuns.withIndex("by_letterId", (q) => q.eq("letterId", sent.letterId))
-  ).first();
-  if (stepRun) await finishStep(ctx, stepRun._id, error === undefined ? { acceptedAt: Date.now() } : { error });
-}
-
-/** The company took a text and couldn't hand it out: many a number that borrowers name belongs to a telephone on the wall. */
-export async function failLostStep(ctx: MutationCtx, messageId: Id<"smsMessages">): Promise<void> {
-  const stepRun = await ctx.db
-    .query("outboundSequenceStepRuns")
-    .withIndex("by_messageId", (q) => q.eq("messageId", messageId))
-    .first();
-  if (stepRun?.kind !== "success") return;
-  await ctx.db.patch(stepRun._id, { kind: "failed", error: "The text didn't reach the borrower's phone." });
-  // With its last step a run counts as done before the company tells of the loss.
-  const run = await ctx.db.get(stepRun.runId);
-  if (run?.status === "completed") await ctx.db.patch(run._id, { status: "running" });
-  await closeRun(ctx, stepRun.runId);
-}
-
 const MOST_FAILURES = 3;
 
 /** Why a call step is over that no member got to. Nothing is wrong with the loan then: texts and letters go on. */

@@ -3,8 +3,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { messagesPartner } from "../../partners/messages";
-import { failLostStep, finishSentStep } from "../loan/sequenceRuns";
-import { askInsteadOf } from "../sequences/answers";
+import { noteHandOver, noteLost } from "../sequences/delivery";
 import { isRecipient, participantsOf } from "./conversations";
 
 // Handing a text over is a job of its own. What each recipient's copy has come to stands in `deliveries`; who has no entry
@@ -132,18 +131,13 @@ export async function recordOutcomes(ctx: MutationCtx, message: Message, outcome
   });
   const recorded = (await ctx.db.get(message._id))!;
   if (recorded.submissionState !== message.submissionState) await tellSequence(ctx, recorded);
-  if (recorded.deliveryStatus === "undelivered") {
-    await failLostStep(ctx, recorded._id);
-    await askInsteadOf(ctx, recorded);
-  }
+  if (recorded.deliveryStatus === "undelivered") await noteLost(ctx, recorded);
   return recorded;
 }
 
 /** A sequence that sent the text learns whether it was taken. */
 async function tellSequence(ctx: MutationCtx, message: Message): Promise<void> {
-  const { _id, submissionState, submitError } = message;
-  if (submissionState === "accepted") await finishSentStep(ctx, { messageId: _id });
-  if (submissionState !== "failed") return;
-  await finishSentStep(ctx, { messageId: _id }, submitError || "The message wasn't sent.");
-  await askInsteadOf(ctx, message, submitError);
+  const { submissionState, submitError } = message;
+  if (submissionState === "accepted") await noteHandOver(ctx, message);
+  if (submissionState === "failed") await noteHandOver(ctx, message, submitError || "The message wasn't sent.");
 }

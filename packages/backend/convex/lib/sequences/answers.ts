@@ -5,12 +5,12 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { namesOfRefused, openRepliesAt, refusalOf, refusalsOf } from "../engagement/refusals";
 import { recordActivity } from "../loan/activity";
-import { loansAt, personWith, primaryBorrowerOf } from "../loan/loanPeople";
-import { endRun, holdRun, MAY_HAVE_LEFT, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
+import { loansAt, peopleAt, personWith, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
+import { endRun, holdRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
 import { notifyHandoff } from "../notifications/handoff";
 import { automationOf } from "../organization/automation";
 import { unlicensedOfficer } from "../organization/licenses";
-import { addDraftTask, addReplyTask, type AgentAnswer, RECENT, replyTasksOf } from "../tasks";
+import { addReplyTask, type AgentAnswer, RECENT, replyTasksOf } from "../tasks";
 import { senderOf } from "./sentByRun";
 
 export interface Answer {
@@ -52,23 +52,28 @@ export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswe
   return [...written, ...talk].toSorted((a, b) => a.at - b.at);
 }
 
+interface Answered {
+  run: Run;
+  said: Said;
+}
+
 /** Of these runs the one that wrote to the borrower last, with what it wrote. */
-async function answeredRun(ctx: QueryCtx, runs: readonly Run[]): Promise<{ run: Run; said: Said } | undefined> {
-  const told = await Promise.all(runs.map(async (run) => ({ run, said: await saidBy(ctx, run) })));
-  const written = told.filter(({ said }) => said.length > 0);
-  return written.toSorted((a, b) => b.said.at(-1)!.at - a.said.at(-1)!.at)[0];
+async function runningTalk(ctx: QueryCtx, runs: readonly Run[]): Promise<Answered | undefined> {
+  const talks = await Promise.all(runs.map(async (run) => ({ run, said: await saidBy(ctx, run) })));
+  const lastAt = ({ said }: Answered) => said.at(-1)?.at ?? 0;
+  return talks.filter(lastAt).toSorted((a, b) => lastAt(b) - lastAt(a))[0];
 }
 
 /**
  * The run that is over and that the borrower still answers: one whose task is open, or the last one, when nobody has
  * answered its last message yet. That is the message that most people answer, unless somebody has written by hand since.
  */
-async function endedRun(
+async function endedTalk(
   ctx: QueryCtx,
   loanIds: readonly Id<"newLoans">[],
   from: string,
   writtenAt: number,
-): Promise<{ run: Run; said: Said } | undefined> {
+): Promise<Answered | undefined> {
   const ended = (await runsOf(ctx, loanIds))
     .filter(({ status }) => status !== "running")
     .toSorted((a, b) => (b.finishedAt ?? 0) - (a.finishedAt ?? 0));
@@ -88,11 +93,6 @@ async function endedRun(
 
 const runningFor = async (ctx: QueryCtx, loanIds: readonly Id<"newLoans">[]): Promise<Run[]> =>
   (await Promise.all([...new Set(loanIds)].map((loanId) => runningRunsOf(ctx, loanId)))).flat();
-
-interface Answered {
-  run: Run;
-  said: Said;
-}
 
 /** Somebody has dealt with what was answered to a run's last message: since then the two of them talk in the inbox. */
 async function isTakenCareOf(ctx: QueryCtx, { run, said }: Answered): Promise<boolean> {
@@ -144,11 +144,10 @@ export async function updateRunsAfterReply(
   const loans = await Promise.all(loanIds.map((loanId) => ctx.db.get(loanId)));
   // Of several officers who write to somebody, the one is answered whose number or address it is.
   const own = loanIds.filter((_, place) => loans[place]?.assignedLoanOfficerId === toId);
-  const find = async (ids: readonly Id<"newLoans">[]): Promise<Answered | undefined> =>
-    (await answeredRun(
-      ctx,
-      running.filter(({ loanId }) => ids.includes(loanId)),
-    )) ?? (await endedRun(ctx, ids, from, writtenAt));
+  const find = async (ids: readonly Id<"newLoans">[]): Promise<Answered | undefined> => {
+    const runs = running.filter(({ loanId }) => ids.includes(loanId));
+    return (await runningTalk(ctx, runs)) ?? endedTalk(ctx, ids, from, writtenAt);
+  };
   const answered = (await find(own)) ?? (await find(loanIds));
   // What they answer may be the officer's own: the two of them are talking. Of texts only the last can be meant.
   const isLast = isLetter || writtenAt > (answered?.said.at(-1)?.at ?? 0);
@@ -204,8 +203,10 @@ async function endRefused(ctx: MutationCtx, run: Run): Promise<void> {
   });
 }
 
-/** Somebody refuses in a word what leaves by itself. */
-export async function endRefusedRuns(ctx: MutationCtx, loanIds: readonly Id<"newLoans">[]): Promise<void> {
+/** Somebody has refused something: what runs for them by itself and can't reach them any more ends. */
+export async function endRunsAt(ctx: MutationCtx, orgId: Id<"organizations">, ways: readonly string[]): Promise<void> {
+  const people = await Promise.all(ways.map((way) => peopleAt(ctx, orgId, wayOf(way))));
+  const loanIds = people.flat().map(({ loanId }) => loanId);
   for (const run of await runningFor(ctx, loanIds)) await endRefused(ctx, run);
 }
 
@@ -266,32 +267,4 @@ export async function handOverTo(
     reason: reason ?? `${isKnown ? "The borrower" : who} answered.`,
   });
   return taskId;
-}
-
-/** Of a sequence's text or letter that may have reached its borrower already: the officer decides whether it leaves. */
-async function leaveToOfficer(ctx: MutationCtx, run: Run, sent: Doc<"smsMessages"> | Doc<"emailMessages">) {
-  const borrower = await primaryBorrowerOf(ctx, run.loanId);
-  const [medium, text] = "threadId" in sent ? ["email" as const, sent.message] : ["sms" as const, sent.body ?? ""];
-  const subject = "threadId" in sent ? (await ctx.db.get(sent.threadId))?.subject : undefined;
-  const note = `${MAY_HAVE_LEFT} Ask, or look whether they have answered.`;
-  if (borrower) await addDraftTask(ctx, run, borrower, { medium, subject, text, note });
-}
-
-/**
- * A text or letter of ours hasn't reached its borrower, or nobody knows. Where the agent answered them with it, they still
- * wait: the officer is asked, unless they have written again and the officer has their words already.
- */
-export async function askInsteadOf(
-  ctx: MutationCtx,
-  sent: Doc<"smsMessages"> | Doc<"emailMessages">,
-  reason?: string,
-): Promise<void> {
-  const { runId, stepId } = senderOf(ctx, sent);
-  const run = runId && (await ctx.db.get(runId));
-  if (run && stepId) return reason === MAY_HAVE_LEFT ? leaveToOfficer(ctx, run, sent) : undefined;
-  if (!run || !run.agentAnswer?.from || run.status === "exited" || (await replyTasksOf(ctx, runId)).length > 0) return;
-  const { medium, asked: text, from, subject, at } = run.agentAnswer;
-  // Their own words come with the answer.
-  const said = (await saidBy(ctx, run)).filter(({ direction }) => direction !== "inbound");
-  await handOverTo(ctx, run, { from, medium, subject, words: [{ text, at: run.answeredAt ?? at }] }, { said });
 }
