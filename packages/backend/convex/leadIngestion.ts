@@ -15,6 +15,7 @@ import { leadSourceBySlug } from "./lib/organization/leadSources";
 const MOST_BYTES = 256_000;
 
 const MINUTE = 60_000;
+const SPREAD = 10_000;
 
 /** The header that carries the key of sources which ask for one. */
 const KEY_HEADER = "x-api-key";
@@ -95,9 +96,10 @@ export const receive = httpAction(async (ctx, request) => {
   const lead = { ...sender, payload };
   const received: Received = await ctx.runMutation(internal.leadIngestion.take, lead).catch(async (error: unknown) => {
     console.error("A posted lead is taken in later.", error);
-    // Leads that come together meet at their source's count. What is planned is tried until it succeeds.
+    // Leads that come together meet at their source's count. What is planned is tried until it succeeds, and is spread: the
+    // loans that members add meanwhile take their numbers from the same row.
     const orElse = await keepUnread(MINUTE, "the program couldn't store it");
-    await ctx.scheduler.runAfter(0, internal.leadIngestion.take, { ...lead, orElse });
+    await ctx.scheduler.runAfter(Math.random() * SPREAD, internal.leadIngestion.take, { ...lead, orElse });
     return { outcome: "accepted" as const };
   });
   switch (received.outcome) {
