@@ -9,7 +9,7 @@ import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
 import { personWith, primaryBorrowerOf, whoHas } from "../loan/loanPeople";
 import { type Run, stepRunsOf } from "../loan/sequenceRuns";
 import { type Sent, senderOf } from "../sequences/sentByRun";
-import { namesOfRefused, refusalOf, refusalsAt, refusalsOf, understoodBy } from "./refusals";
+import { namesOfRefused, refusalOf, refusalsOf, understoodBy } from "./refusals";
 import { reasonToStop, stopRulesOf } from "./stopRules";
 
 type Loan = Doc<"newLoans">;
@@ -26,8 +26,8 @@ interface Contact {
   sequenceId?: Doc<"sequenceRuns">["sequenceId"] | undefined;
   /** Those that a step has of its own. */
   hours?: Hours | undefined;
-  /** When they wrote to us, where they wait for an answer. */
-  askedAt?: number | undefined;
+  /** Who waits for an answer: where they wrote from, and when. Everything else goes to the loan's first borrower. */
+  asked?: { from: string; at: number } | undefined;
 }
 
 export type Permission =
@@ -50,26 +50,26 @@ export type Permission =
  */
 export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permission> {
   const now = Date.now();
-  const { loan, by, askedAt } = contact;
+  const { loan, by, asked } = contact;
   if (by && !isTheirs(by, loan)) return { kind: "notTheirs" };
-  const borrower = await primaryBorrowerOf(ctx, loan._id);
-  const refused = borrower && refusalOf(await refusalsOf(ctx, borrower), contact.medium);
+  const person = await (asked ? personWith(ctx, loan._id, asked.from) : primaryBorrowerOf(ctx, loan._id));
+  const refused = person && refusalOf(await refusalsOf(ctx, person), contact.medium);
   if (refused?.what === "automatic") return { kind: "never", reason: "Borrower opted out" };
   if (refused)
     return { kind: "never", reason: `The borrower wants no more ${namesOfRefused([refused.what])}.`, otherWays: true };
   const reason = reasonToStop(await stopRulesOf(ctx, loan.orgId, contact.sequenceId), loan);
   if (reason) return { kind: "never", reason };
-  if (loan.state === "paused" && askedAt === undefined) return { kind: "paused" };
+  if (loan.state === "paused" && !asked) return { kind: "paused" };
   if (await unlicensedOfficer(ctx, loan)) return { kind: "asleep", until: now + HOUR };
   // What they have just said may be a refusal.
   const understoodAt = Math.max(
-    borrower ? await understoodBy(ctx, borrower, contact.medium) : 0,
+    person ? await understoodBy(ctx, person, contact.medium) : 0,
     await missedTextsReadBy(ctx),
   );
   if (understoodAt > now) return { kind: "asleep", until: understoodAt };
   const hours = hoursOf(contact, now);
   if (!hours) return { kind: "yes", until: Infinity };
-  const timeZones = await timeZonesAt(ctx, loan, borrower);
+  const timeZones = await timeZonesAt(ctx, loan, person);
   const opensAt = nextOpening(hours, now, timeZones);
   return opensAt > now
     ? { kind: "asleep", until: opensAt }
@@ -97,8 +97,8 @@ export async function timeZonesAt(ctx: QueryCtx, loan: Loan, person?: Doc<"loanP
 const AWAKE = 30 * 60_000;
 
 /** Letters wait in silence until somebody reads them. */
-function hoursOf({ medium, hours, askedAt = 0 }: Contact, now: number): Hours | undefined {
-  if (medium === "email" || now - askedAt < AWAKE) return hours;
+function hoursOf({ medium, hours, asked }: Contact, now: number): Hours | undefined {
+  if (medium === "email" || (asked && now - asked.at < AWAKE)) return hours;
   return hours ?? USUAL_HOURS;
 }
 
@@ -112,18 +112,19 @@ async function homeState(ctx: QueryCtx, { _id }: Doc<"loanPeople">): Promise<str
 
 const GONE: Permission = { kind: "never", reason: "The loan no longer exists" };
 
-type Sending = Pick<Contact, "medium" | "by"> & { stepId?: StepId | undefined };
+type Sending = Pick<Contact, "medium" | "by" | "asked"> & { stepId?: StepId };
 
 /** Whether something that a run has planned may leave now: the run goes on, and its borrower may be contacted. */
 export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }: Sending): Promise<Permission> {
-  const { status, exitReason, error, paused, plannedSteps, answeredAt = 0 } = run;
+  const { status, exitReason, error, paused, plannedSteps, toAnswer } = run;
   if (status === "exited" || status === "failed") return { kind: "never", reason: exitReason ?? error ?? "" };
   // What the agent answers belongs to no step: the borrower waits for it, whatever becomes of the steps.
   if (paused && stepId) return { kind: "paused" };
+  // The borrower has just answered, and it may be the officer who has to go on.
+  if (toAnswer && stepId) return { kind: "asleep", until: toAnswer.dueAt };
   const loan = await ctx.db.get(run.loanId);
   const hours = plannedSteps.find((planned) => planned.stepId === stepId)?.step.executionWindow;
-  const askedAt = stepId ? undefined : answeredAt;
-  return loan ? mayContact(ctx, { ...contact, loan, sequenceId: run.sequenceId, hours, askedAt }) : GONE;
+  return loan ? mayContact(ctx, { ...contact, loan, sequenceId: run.sequenceId, hours }) : GONE;
 }
 
 /** The same for a text or letter that waits to leave for a number or address. What members write is up to them. */
@@ -134,9 +135,7 @@ export async function mayLeave(ctx: QueryCtx, sent: Sent, medium: "sms" | "email
   // An answer may be to anybody on the loan.
   const isTheirs = stepId ? await isReachedAt(ctx, run, stepId, to) : await personWith(ctx, run.loanId, to);
   if (!isTheirs) return { kind: "never", reason: "The borrower is reached elsewhere now." };
-  // Who gets an answer may not be the one whom the sequence writes to.
-  if (refusalOf(await refusalsAt(ctx, run.orgId, to), medium)) return { kind: "never", reason: "Borrower opted out" };
-  return mayRunSend(ctx, run, { medium, stepId: stepId ?? undefined });
+  return mayRunSend(ctx, run, { medium, ...(stepId ? { stepId } : { asked: { from: to, at: run.answeredAt ?? 0 } }) });
 }
 
 /**

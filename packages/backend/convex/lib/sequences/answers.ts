@@ -216,18 +216,15 @@ export async function holdForMessage(ctx: MutationCtx, loan: Doc<"newLoans">, fr
     const own = run.paused ? null : await ctx.db.get(run.loanId);
     if (!own) continue;
     await holdRun(ctx, run, true);
-    await noteWaiting(ctx, own, run, "waits, because the borrower left a message");
+    await recordActivity(ctx, {
+      loan: own,
+      actor: { kind: "system", label: run.sequenceName },
+      event: { kind: "sequencePaused" },
+      actionText: "waits, because the borrower left a message",
+      mergeKey: `message ${run._id}`,
+    });
   }
 }
-
-const noteWaiting = (ctx: MutationCtx, loan: Doc<"newLoans">, { _id, sequenceName }: Run, actionText: string) =>
-  recordActivity(ctx, {
-    loan,
-    actor: { kind: "system", label: sequenceName },
-    event: { kind: "sequencePaused" },
-    actionText,
-    mergeKey: `message ${_id}`,
-  });
 
 interface HandOver {
   said?: Said;

@@ -61,8 +61,6 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   const now = Date.now();
   const run = await ctx.db.get(runId);
   if (run?.status !== "running" || run.paused || run.nextDueAt === undefined || run.nextDueAt > now) return;
-  // The borrower has just answered, and it may be the officer who has to go on.
-  if (run.toAnswer) return ctx.db.patch(runId, { nextDueAt: run.toAnswer.dueAt });
   const planned = run.plannedSteps[run.nextIndex];
   const loan = await ctx.db.get(run.loanId);
   if (!planned || !loan) return endRun(ctx, run, "The loan no longer exists");
