@@ -1,6 +1,6 @@
 import { fullNameOf } from "@velto/loan/people/full-name";
 import { wholeDollarText } from "@velto/utils/money";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import { present } from "@velto/utils/present";
 import { type Infer, v } from "convex/values";
 import { literals } from "convex-helpers/validators";
@@ -170,7 +170,7 @@ export const update = memberMutation({
       await recordActivity(ctx, {
         loan,
         actor: byCaller(ctx),
-        actionText: `confirmed ${phoneText(confirmed)} of ${person.fullName || "a borrower"}`,
+        actionText: `confirmed ${formatPhone(confirmed)} of ${person.fullName || "a borrower"}`,
         event: { kind: "personConfirmed" },
       });
   },
@@ -258,13 +258,11 @@ async function saveDemographics(ctx: MemberMutationCtx, { _id, loanId }: Person,
   else await ctx.db.insert("loanPersonDemographics", { loanId, personId: _id, ...fields });
 }
 
-const phoneText = (phone: string) => parseAnyPhone(phone)?.formatted ?? phone;
-
 /** How the log tells what is stored in a form of its own. */
 const TOLD: { [Field in keyof Person]?: (value: NonNullable<Person[Field]>) => string } = {
-  mobilePhone: phoneText,
-  homePhone: phoneText,
-  workPhone: phoneText,
+  mobilePhone: formatPhone,
+  homePhone: formatPhone,
+  workPhone: formatPhone,
   dependents: (dependents) => {
     if (dependents.length === 0) return "";
     const ages = dependents.flatMap(({ ageYears }) => ageYears ?? []);

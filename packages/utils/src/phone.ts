@@ -23,6 +23,13 @@ export function parseAnyPhone(phoneNumber?: string, countryCode: CountryCode = "
   return forms;
 }
 
+/** As people write it, "(614) 555-0150"; a name, or what can't be read, stays as it is. */
+export function formatPhone(text: string): string;
+export function formatPhone(text: string | undefined): string | undefined;
+export function formatPhone(text: string | undefined): string | undefined {
+  return parseAnyPhone(text)?.formatted ?? text;
+}
+
 function readPhone(phoneNumber: string | undefined, countryCode: CountryCode): PhoneNumberForms | null {
   try {
     const parsed = parsePhoneNumberFromString(phoneNumber ?? "", countryCode);

@@ -1,4 +1,4 @@
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone, parseAnyPhone } from "@velto/utils/phone";
 
 export interface Recipient {
   contactId?: string;
@@ -7,10 +7,8 @@ export interface Recipient {
   phoneNumber: string;
 }
 
-export const phoneLabel = (text: string): string => parseAnyPhone(text)?.formatted ?? text;
-
 export const recipientLabel = ({ name, phoneNumber }: Pick<Recipient, "name" | "phoneNumber">): string =>
-  phoneLabel(name || phoneNumber);
+  formatPhone(name || phoneNumber);
 
 /** Of a text to several people. */
 export const EACH_ALONE = "Each gets this on their own, and answers in a conversation of their own.";

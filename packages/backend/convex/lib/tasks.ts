@@ -1,4 +1,4 @@
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone, parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
@@ -28,17 +28,13 @@ export const previewOf = (text: string) => cutText(text, PREVIEW)[0]!;
 /** A run that ended no longer ago than this is what somebody calls or writes about. */
 export const RECENT = 14 * 86_400_000;
 
-interface Written {
-  medium: Medium;
-  subject?: string;
-  text: string;
-  at?: number;
-}
-
 /** Part of the talk before a task was made: the sequence's own words, unless it says otherwise. */
-interface Said extends Written {
-  from?: string | undefined;
+export interface Said {
+  medium: Medium;
+  subject?: string | undefined;
+  text: string;
   at: number;
+  from?: string | undefined;
   direction?: "inbound" | "outbound";
   senderName?: string | undefined;
   /** What carried it tells whether it has arrived. */
@@ -52,11 +48,13 @@ export const UNREAD = "Written by AI. Read it before you send it.";
 /** What the agent has written back. Without a message that carries it, it's a draft which only the officer may send. */
 export type AgentAnswer = Pick<Said, "text" | "smsMessageId" | "emailMessageId">;
 
-interface Reply extends Omit<Written, "text" | "at"> {
+export interface Answer {
   /** The number or address it came from. */
   from: string;
+  medium: Medium;
+  subject?: string | undefined;
+  /** People write in several short messages. */
   words: { text: string; at: number }[];
-  agent?: AgentAnswer | undefined;
 }
 
 /** What people have answered to a run. */
@@ -107,7 +105,7 @@ const nameOf = (person: { fullName?: string } | null | undefined, from: string) 
 export async function addReplyTask(
   ctx: MutationCtx,
   run: Answered,
-  { from, words, medium, subject, agent }: Reply,
+  { from, words, medium, subject, agent }: Answer & { agent?: AgentAnswer | undefined },
   said: Said[] = [],
 ): Promise<Id<"tasks">> {
   const { text, at } = words.at(-1)!;
@@ -161,7 +159,7 @@ export async function addDraftTask(
 }
 
 type TaskMessage = NewRow<"taskMessages">;
-type Answer = Pick<
+type WrittenBack = Pick<
   TaskMessage,
   "medium" | "subject" | "text" | "timestamp" | "smsMessageId" | "emailMessageId" | "requestId"
 >;
@@ -171,7 +169,7 @@ export async function addAnswer(
   ctx: MutationCtx,
   taskId: Id<"tasks">,
   { _id: senderId, fullName: senderName }: Doc<"organizationMemberships">,
-  answer: Answer,
+  answer: WrittenBack,
 ): Promise<void> {
   await ctx.db.insert("taskMessages", {
     taskId,
@@ -188,7 +186,7 @@ export async function addAnswer(
 export async function tellTasksOfAnswer(
   ctx: MutationCtx,
   owner: Doc<"organizationMemberships">,
-  { way, loanId: about, ...answer }: Answer & { way: string; loanId?: Id<"newLoans"> | undefined },
+  { way, loanId: about, ...answer }: WrittenBack & { way: string; loanId?: Id<"newLoans"> | undefined },
 ): Promise<void> {
   const people = await peopleAt(ctx, owner.orgId, way);
   const contactIds: (string | undefined)[] = people.map(({ contactId }) => contactId);
@@ -373,7 +371,7 @@ export async function replyWays(ctx: CallerCtx, { contactId, source }: Task) {
       replyChannels,
       canReply,
       cannotReplyReason: noText ?? (noLetter ? "This contact has opted out of emails." : undefined),
-      smsFrom: number ? (parseAnyPhone(number.number)?.formatted ?? number.number) : undefined,
+      smsFrom: number ? formatPhone(number.number) : undefined,
       emailFrom: ctx.caller.user.email,
     },
   };

@@ -1,5 +1,5 @@
 import { type BusinessDetails, consentToTexts } from "@velto/definitions/business-details";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 
 /**
  * What carriers read before they let a business text. They refuse samples that don't name it, say how to opt out, or show
@@ -7,7 +7,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
  */
 export function campaignTexts(what: "campaign" | "automationCampaign", business: BusinessDetails) {
   const { businessName: name, website, privacyPolicy, terms } = business;
-  const phone = parseAnyPhone(business.phone)?.formatted ?? business.phone;
+  const phone = formatPhone(business.phone);
   const purposes = {
     campaign: {
       UsAppToPersonUsecase: "CUSTOMER_CARE",

@@ -1,4 +1,4 @@
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 
 /** After a pause of this length the thread says again what time it is. */
 export const TIME_HEADER_GAP_MS = 15 * 60_000;
@@ -20,5 +20,5 @@ type SentMessage = { sender?: { name?: string; phoneNumber?: string } | null };
 /** Who wrote a message; a number stands as people write it. */
 export function senderDisplayName({ sender }: SentMessage): string {
   const name = sender?.name?.trim() || sender?.phoneNumber || "Unknown Sender";
-  return parseAnyPhone(name)?.formatted ?? name;
+  return formatPhone(name);
 }

@@ -3,7 +3,7 @@ import { LOAN_STAGE_LABELS, LOAN_STAGES, LOAN_STATE_LABELS, LOAN_STATES } from "
 import { loanAmountUpdate } from "@velto/loan/scenarios/loan-amount";
 import type { LoanFailure } from "@velto/pricing/loan-failures";
 import { suggestedSavings } from "@velto/pricing/suggested-savings";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone, parseAnyPhone } from "@velto/utils/phone";
 import { dollarsToCents } from "@velto/utils/money";
 import { holdsTyped } from "@velto/utils/search-text";
 import type { ConvexHttpClient } from "convex/browser";
@@ -288,7 +288,7 @@ function contactChanges(
   });
   const number = parseAnyPhone(phone);
   if (phone !== undefined && !number) throw new ToolError(`"${phone}" can't be read as a phone number.`);
-  const known = parseAnyPhone(person.mobilePhone)?.formatted ?? person.mobilePhone;
+  const known = formatPhone(person.mobilePhone);
   return [
     ...(email === undefined ? [] : [change("email", person.email, email, { email })]),
     ...(number ? [change("mobile phone", known, number.formatted, { mobilePhone: number.e164 })] : []),

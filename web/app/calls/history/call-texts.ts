@@ -1,7 +1,7 @@
+import { formatPhone } from "@velto/utils/phone";
 import type { api } from "@velto/backend/convex/_generated/api";
 import { title } from "@velto/utils/title";
 import type { FunctionReturnType } from "convex/server";
-import { formatCallerLabel } from "../panel/call-details";
 
 export type PastCall = FunctionReturnType<typeof api.voiceCalls.list>["page"][number];
 
@@ -12,10 +12,10 @@ export function callTexts(
   unknownCaller: string,
 ): { name: string; description: string } {
   const { externalNumber, displayName, direction, terminalStatus, status } = call;
-  const phone = externalNumber && formatCallerLabel(externalNumber);
+  const phone = externalNumber && formatPhone(externalNumber);
   const facts = [phone, direction !== "unknown" && title(direction), title(terminalStatus || status || "starting")];
   return {
-    name: formatCallerLabel(displayName || phone || unknownCaller),
+    name: formatPhone(displayName || phone || unknownCaller),
     description: facts.filter(Boolean).join(" · "),
   };
 }

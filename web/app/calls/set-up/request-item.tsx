@@ -8,7 +8,7 @@ import { Alert, AlertDescription, AlertTitle } from "@velto/ui/components/inline
 import { Input } from "@velto/ui/components/input";
 import { focusIfLost } from "@velto/ui/lib/focus-fallback";
 import { dollarText } from "@velto/utils/money";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import { type RefObject, useEffect, useRef } from "react";
 import { PhoneBusinessForm } from "./business-form";
 import type { OnboardingStatus } from "./step-texts";
@@ -155,7 +155,7 @@ function NumberChoice({ numbers, areaCode, onAreaCodeChange, pending, send }: Nu
               className="w-full justify-between"
               onClick={() => send({ kind: "number", choice: { kind: "select", phoneNumber } })}
             >
-              <span>{parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber}</span>
+              <span>{formatPhone(phoneNumber)}</span>
               <span className="font-normal text-muted-foreground">{[locality, region].filter(Boolean).join(", ")}</span>
             </Button>
           ))}

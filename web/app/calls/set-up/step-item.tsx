@@ -4,7 +4,7 @@ import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-ex
 import { PropertyList, PropertyListDetails, PropertyListTerm } from "@velto/ui/components/property-list";
 import { Spinner } from "@velto/ui/components/spinner";
 import { TextShimmer } from "@velto/ui/components/text-shimmer";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import { type OnboardingStep, stepLabel } from "./step-texts";
 
 const STATES = {
@@ -34,9 +34,7 @@ export function StepItem({ step }: { step: OnboardingStep }) {
             <div key={detail.label} className="contents">
               <PropertyListTerm>{detail.label}</PropertyListTerm>
               <PropertyListDetails className="text-start">
-                {detail.label === "Phone Number"
-                  ? (parseAnyPhone(detail.value)?.formatted ?? detail.value)
-                  : detail.value}
+                {detail.label === "Phone Number" ? formatPhone(detail.value) : detail.value}
               </PropertyListDetails>
             </div>
           ))}

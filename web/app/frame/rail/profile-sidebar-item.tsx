@@ -46,8 +46,8 @@ function useThemeMenu(): MenuNode {
 }
 
 async function copyPhoneNumber(phoneNumber: string) {
-  const { parseAnyPhone } = await import("@velto/utils/phone");
-  await copyText(parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber, {
+  const { formatPhone } = await import("@velto/utils/phone");
+  await copyText(formatPhone(phoneNumber), {
     copied: { type: "success", title: "Phone Number Copied" },
     refused: { type: "error", title: "Couldn't Copy Phone Number", description: "Try copying it again." },
   });

@@ -1,10 +1,10 @@
+import { formatPhone } from "@velto/utils/phone";
 import { toastManager } from "@velto/ui/components/toast";
 import { copyText } from "@/lib/copy-text";
-import { phoneLabel } from "../recipient";
 
 /** For whoever has gone on to something else since. It stays until it is read: they think that the message was sent. */
 export function tellUnsent(to: string, reason = ""): void {
-  const title = `Message to ${phoneLabel(to)} Not Sent`;
+  const title = `Message to ${formatPhone(to)} Not Sent`;
   const description = `${reason} What you wrote is kept.`.trim();
   toastManager.add({ id: `${title} ${description}`, type: "error", title, description, timeout: 0 });
 }
@@ -14,7 +14,7 @@ export function tellReplaced(to: string, words: string): void {
   toastManager.add({
     id: `replaced ${to} ${words}`,
     type: "info",
-    title: `Another Draft to ${phoneLabel(to)}`,
+    title: `Another Draft to ${formatPhone(to)}`,
     description: `In another window you wrote: “${words}” What you go on writing here takes its place.`,
     timeout: 0,
     actionProps: { children: "Copy Text", onClick: () => void copyText(words) },

@@ -1,7 +1,7 @@
+import { formatPhone } from "@velto/utils/phone";
 import { api } from "@velto/backend/convex/_generated/api";
 import { centsToDollars } from "@velto/utils/money";
 import { useQuery } from "@/lib/data/queries";
-import { phoneLabel } from "../recipient";
 
 /** The loan that a composer's texts are filled from. */
 export function useSmsTemplateLoan({ loanKey, loanId }: { loanKey?: string; loanId?: string }) {
@@ -19,11 +19,8 @@ export interface TemplateSource {
   contactId?: string;
 }
 
-// Numbers and states stand in texts as people write them.
-const writtenPhone = (phone?: string) => phone && phoneLabel(phone);
-
 type Person = { mobilePhone?: string } | null | undefined;
-const borrower = (person: Person) => person && { contact: { ...person, phone: writtenPhone(person.mobilePhone) } };
+const borrower = (person: Person) => person && { contact: { ...person, phone: formatPhone(person.mobilePhone) } };
 
 /** Everything that a tag may name; null while there is nobody to name. */
 export function useTemplateContext({ contactId, ...source }: TemplateSource) {
@@ -34,7 +31,7 @@ export function useTemplateContext({ contactId, ...source }: TemplateSource) {
     if (!loan) {
       return {
         organization,
-        primaryBorrower: { contact: contact && { ...contact, phone: writtenPhone(contact.phone) } },
+        primaryBorrower: { contact: contact && { ...contact, phone: formatPhone(contact.phone) } },
       };
     }
     const { subjectProperty, activeScenario } = loan.loan;

@@ -1,3 +1,4 @@
+import { formatPhone } from "@velto/utils/phone";
 import { api } from "@velto/backend/convex/_generated/api";
 import {
   Combobox,
@@ -11,7 +12,7 @@ import {
 } from "@velto/ui/components/combobox";
 import { useDeferredValue } from "react";
 import { useQuery } from "@/lib/data/queries";
-import { phoneLabel, type Recipient, recipientLabel, recipientOptions } from "../recipient";
+import { type Recipient, recipientLabel, recipientOptions } from "../recipient";
 
 interface RecipientChooserProps {
   recipients: readonly Recipient[];
@@ -67,7 +68,9 @@ export function RecipientChooser(props: RecipientChooserProps) {
             <ComboboxItem key={option.phoneNumber} value={option}>
               <span className="truncate">{recipientLabel(option)}</span>
               {option.name && (
-                <span className="ms-auto shrink-0 text-xs text-muted-foreground">{phoneLabel(option.phoneNumber)}</span>
+                <span className="ms-auto shrink-0 text-xs text-muted-foreground">
+                  {formatPhone(option.phoneNumber)}
+                </span>
               )}
             </ComboboxItem>
           )}

@@ -2,7 +2,7 @@ import { isPhoneNotification, renderNotification } from "@velto/notifications/re
 import { Separator } from "@velto/ui/components/separator";
 import { Timestamp } from "@velto/ui/components/timestamp";
 import { cn } from "@velto/ui/lib/cn";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import { Bell, PhoneMissed, Voicemail } from "lucide-react";
 import { Link } from "@/lib/navigation/link";
 import type { NotificationRow } from "../data/notification-caches";
@@ -21,7 +21,7 @@ function titleOf(notification: NotificationRow): string {
   if (!phone) return renderNotification(notification).title;
   const caller = phone.displayName || phone.from;
   const what = phone.kind === "voicemail" ? "Voicemail" : "Missed call";
-  return `${what} from ${parseAnyPhone(caller)?.formatted ?? caller}`;
+  return `${what} from ${formatPhone(caller)}`;
 }
 
 const GLYPHS: Partial<Record<NotificationRow["kind"], typeof Bell>> = { voicemail: Voicemail, missedCall: PhoneMissed };

@@ -1,8 +1,8 @@
+import { formatPhone } from "@velto/utils/phone";
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { dynamic } from "@/lib/navigation/dynamic";
 import type { NumberPool, TelephonyNumber } from "./number-caches";
-import { formatNumber } from "./number-texts";
 import type { PurchaseRequest } from "./use-purchases";
 
 const PurchaseNumberPanel = dynamic(async () => (await import("./purchase-number-panel")).PurchaseNumberPanel, {
@@ -21,7 +21,7 @@ export const openPurchaseNumber = (type: NumberPool, onPurchase: (request: Purch
 
 export const openAssignment = (number: TelephonyNumber) =>
   globalDialog.openWithPayload({
-    title: formatNumber(number.number),
+    title: formatPhone(number.number),
     size: "md",
     content: <AssignmentPanel number={number} />,
   });

@@ -1,3 +1,4 @@
+import { formatPhone } from "@velto/utils/phone";
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { BubbleTextSix16 } from "@velto/ui/components/icons/16px/bubble-text-six";
 import { EmailOne16 } from "@velto/ui/components/icons/16px/email-one";
@@ -6,7 +7,6 @@ import { Item, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto
 import { RowTime } from "@/components/list/row-time";
 import { Link } from "@/lib/navigation/link";
 import type { Task } from "../data/task-cache";
-import { contactLabel } from "../contact-label";
 
 function iconOf(source: Task["source"]) {
   if (source.kind === "voice_follow_up") return <Telephone16 className="size-3/5" />;
@@ -46,7 +46,7 @@ export function TaskRow({ task, selected, href, onSelect }: TaskRowProps) {
       </ItemMedia>
       <ItemContent className="min-w-0 gap-0">
         <ItemTitle className="w-full">
-          <span className="truncate">{contactLabel(task.contactName)}</span>
+          <span className="truncate">{formatPhone(task.contactName)}</span>
           <RowTime date={task.updatedAt} />
         </ItemTitle>
         <ItemDescription className="line-clamp-2 wrap-anywhere">{task.lastMessagePreview}</ItemDescription>

@@ -1,4 +1,4 @@
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { teamIdsOf } from "../caller";
@@ -78,7 +78,7 @@ export async function nameForInvited(
   { membershipId, displayName, externalNumber }: Pick<Call, "membershipId" | "displayName" | "externalNumber">,
 ): Promise<string> {
   const owner = await ctx.db.get(membershipId);
-  const other = displayName || (parseAnyPhone(externalNumber)?.formatted ?? externalNumber);
+  const other = displayName || formatPhone(externalNumber);
   return [owner?.fullName, other].filter(Boolean).join(", with ");
 }
 

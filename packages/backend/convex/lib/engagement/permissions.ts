@@ -1,5 +1,5 @@
 import { type Refusable, REFUSABLE } from "@velto/sequences/opt-out";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone, parseAnyPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
@@ -41,11 +41,17 @@ async function find(ctx: CallerCtx, { way: given = "", loanKey }: Asked): Promis
   return { person: visible, ways: way ? [way] : own };
 }
 
-const written = (way: string) => parseAnyPhone(way)?.formatted ?? way;
-
 async function told(ctx: QueryCtx, { what, words, at, way, membershipId, isBlocked, isStranger }: Refusal) {
   const member = membershipId && (await ctx.db.get(membershipId));
-  return { what, words, at, way: written(way), heardBy: member ? member.fullName : undefined, isBlocked, isStranger };
+  return {
+    what,
+    words,
+    at,
+    way: formatPhone(way),
+    heardBy: member ? member.fullName : undefined,
+    isBlocked,
+    isStranger,
+  };
 }
 
 export async function permissionsOf(ctx: CallerCtx, asked: Asked) {
@@ -63,7 +69,7 @@ export async function permissionsOf(ctx: CallerCtx, asked: Asked) {
   const saidOnce = (refusals: Refusal[]) =>
     [...new Map(refusals.map((one) => [keyOf(one), one])).values()].map((one) => told(ctx, one));
   return {
-    name: person?.fullName || ways.map(written)[0],
+    name: person?.fullName || ways.map(formatPhone)[0],
     refused: await Promise.all(saidOnce(binding)),
     earlier: await Promise.all(saidOnce(past)),
   };
@@ -86,7 +92,7 @@ export async function changePermissions(
   const wish = { orgId, words, membershipId };
   const blocked = binding.find(({ what, isBlocked }) => what === "texts" && isBlocked && change.texts);
   if (blocked)
-    fail(`Only "START" from ${written(blocked.way)} opens texts again: the telephone company blocks them, too.`);
+    fail(`Only "START" from ${formatPhone(blocked.way)} opens texts again: the telephone company blocks them, too.`);
   await removeRefusals(ctx, binding, { ...wish, ways, what: changed(true) });
   const refused = changed(false);
   if (refused.length > 0) await stop(ctx, { ...wish, ways, what: refused });

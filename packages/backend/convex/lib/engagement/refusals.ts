@@ -1,6 +1,6 @@
 import { type Medium, type Refusable, REFUSABLE, WAYS } from "@velto/sequences/opt-out";
 import { LOCALE } from "@velto/utils/locale";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
@@ -162,7 +162,7 @@ async function writeIntoLogs(
     const isTheirs = ownWaysOf(person).includes(way);
     const speaker =
       isStranger || !isTheirs
-        ? { kind: "system" as const, label: parseAnyPhone(way)?.formatted ?? way }
+        ? { kind: "system" as const, label: formatPhone(way) }
         : { kind: "person" as const, personId };
     await recordActivity(ctx, {
       loan,

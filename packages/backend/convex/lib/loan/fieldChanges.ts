@@ -1,10 +1,10 @@
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import { title, titleWords } from "@velto/utils/title";
 import { shownDollars } from "./dollars";
 
 /** How people write what is stored in another form. */
 const TEXTS: Record<string, (value: string) => string> = {
-  mobilePhone: (value) => parseAnyPhone(value)?.formatted ?? value,
+  mobilePhone: (value) => formatPhone(value),
   type: titleWords,
   propertyType: titleWords,
   usageType: titleWords,

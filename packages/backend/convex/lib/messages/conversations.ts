@@ -1,4 +1,4 @@
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone, parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
@@ -391,5 +391,5 @@ export async function mergeRead(ctx: MutationCtx, item: Item, read: Read): Promi
 export const namesOf = (participants: readonly Participant[]) =>
   participants
     .filter(isRecipient)
-    .map(({ name, phoneNumber }) => name.split(" ")[0] || (parseAnyPhone(phoneNumber)?.formatted ?? phoneNumber))
+    .map(({ name, phoneNumber }) => name.split(" ")[0] || formatPhone(phoneNumber))
     .join(" and ");

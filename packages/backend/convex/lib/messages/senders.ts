@@ -1,5 +1,5 @@
 import { noSendingReason } from "@velto/definitions/phone-numbers";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { canText, numberOf } from "../calls/numberPools";
@@ -18,7 +18,7 @@ export const OPTED_OUT = "This contact has opted out of text messages.";
 /** Colleagues' borrowers are numbers to whoever types theirs. */
 async function nameAt(ctx: QueryCtx, { orgId, _id: membershipId }: Member, phone: string): Promise<string> {
   const person = await personAt(ctx, orgId, phone, { membershipId, isTyped: true });
-  return person?.fullName || (parseAnyPhone(phone)?.formatted ?? phone);
+  return person?.fullName || formatPhone(phone);
 }
 
 type Recipients = readonly { phoneNumber: string; name?: string }[];

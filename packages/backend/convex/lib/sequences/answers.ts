@@ -1,4 +1,4 @@
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import type { Meaning } from "@velto/sequences/read-reply";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -10,22 +10,11 @@ import { endRun, holdRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "..
 import { notifyHandoff } from "../notifications/handoff";
 import { automationOf } from "../organization/automation";
 import { unlicensedOfficer } from "../organization/licenses";
-import { addReplyTask, type AgentAnswer, RECENT, replyTasksOf } from "../tasks";
+import { addReplyTask, type AgentAnswer, type Answer, RECENT, replyTasksOf, type Said } from "../tasks";
 import { senderOf } from "./sentByRun";
 
-export interface Answer {
-  /** The number or address it came from. */
-  from: string;
-  medium: "sms" | "email";
-  subject?: string | undefined;
-  /** People write in several short messages. */
-  words: Doc<"unreadReplies">["words"];
-}
-
-type Said = NonNullable<Parameters<typeof addReplyTask>[3]>;
-
 /** What a run has written so far, with the talk that the agent had for it, the oldest first. */
-export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswer }: Run): Promise<Said> {
+export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswer }: Run): Promise<Said[]> {
   const messages = await Promise.all(
     (await stepRunsOf(ctx, runId)).map(async ({ messageId, letterId }) => {
       const text = messageId && (await ctx.db.get(messageId));
@@ -42,7 +31,7 @@ export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswe
       );
     }),
   );
-  const talk: Said = [];
+  const talk: Said[] = [];
   if (agentAnswer) {
     const { medium, asked, from, text, at, smsMessageId, emailMessageId } = agentAnswer;
     talk.push({ medium, from, text: asked, at: answeredAt ?? at, direction: "inbound" });
@@ -54,7 +43,7 @@ export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswe
 
 interface Answered {
   run: Run;
-  said: Said;
+  said: Said[];
 }
 
 /** Of these runs the one that wrote to the borrower last, with what it wrote. */
@@ -227,7 +216,7 @@ export async function holdForMessage(ctx: MutationCtx, loan: Doc<"newLoans">, fr
 }
 
 interface HandOver {
-  said?: Said;
+  said?: Said[];
   reason?: string | undefined;
   /** Whether the loan's sequences wait until somebody has looked at it. One that is over doesn't. */
   waits?: boolean;
@@ -248,7 +237,7 @@ export async function handOverTo(
   if (waits) for (const each of await runningRunsOf(ctx, loan._id)) if (!each.paused) await holdRun(ctx, each, true);
   const { words, from } = answer;
   const isKnown = (await personWith(ctx, loan._id, from)) !== undefined;
-  const who = isKnown ? "the borrower" : (parseAnyPhone(from)?.formatted ?? from);
+  const who = isKnown ? "the borrower" : formatPhone(from);
   const { pausedAt, finishedAt } = (await ctx.db.get(run._id)) ?? run;
   const activityId = await recordActivity(ctx, {
     loan,

@@ -14,7 +14,7 @@ import {
 import { letterEnding, withStopOffer } from "@velto/sequences/endings";
 import { messageHtml } from "@velto/sequences/message-html";
 import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone, parseAnyPhone } from "@velto/utils/phone";
 import { RuleError } from "@velto/utils/rule-error";
 import { ConvexError } from "convex/values";
 import { internal } from "../../_generated/api";
@@ -233,7 +233,7 @@ async function execute(
     if (!(error instanceof UnwrittenPassage) || Object.keys(drafts).length === 0) throw error;
     return leaveToOfficer(wordsWith({ ...texts, ...drafts }).body, UNREAD);
   }
-  const way = parseAnyPhone(to)?.formatted ?? to;
+  const way = formatPhone(to);
   if (isForOfficer) return leaveToOfficer(words.body, `${way} came with a lead and gets only what that said.`);
   // A passage that no text message has room for counts as not written: its fallback stands there.
   const isTooLong = step.type === "sms" && withStopOffer(words.body).length > LONGEST.smsText;

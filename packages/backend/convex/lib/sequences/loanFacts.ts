@@ -4,7 +4,7 @@ import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { LOAN_STAGE_LABELS } from "@velto/loan/loan-lifecycle";
 import { PROPERTY_TYPE_OPTIONS } from "@velto/loan/property/property-classification";
 import { centsToDollars } from "@velto/utils/money";
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { mailAddressOf } from "../connections/accounts";
@@ -62,7 +62,7 @@ export async function factsOfLoan(ctx: QueryCtx, loan: Loan): Promise<Facts> {
     "application.stage": LOAN_STAGE_LABELS[loan.stage],
     ...(primary && named("primaryBorrower", primary)),
     "primaryBorrower.email": primary?.email,
-    "primaryBorrower.phone": phone && (parseAnyPhone(phone)?.formatted ?? phone),
+    "primaryBorrower.phone": phone && formatPhone(phone),
     ...(secondary && named("secondaryBorrower", secondary)),
     "subjectProperty.city": property?.city,
     "subjectProperty.estimatedValue": property?.estimatedValue,

@@ -1,4 +1,4 @@
-import { parseAnyPhone } from "@velto/utils/phone";
+import { formatPhone } from "@velto/utils/phone";
 import type { OrganizationValues } from "./letter-fields";
 
 /** What letters read of the company's records. */
@@ -42,7 +42,7 @@ export function getOrganizationLetterDefaults(
 ): { branding: LetterBranding; values: OrganizationValues } {
   const { streetAddress, city, state, zip } = address ?? {};
   const { supportPhoneNumber = "", supportEmail: email = "" } = marketing ?? {};
-  const phone = parseAnyPhone(supportPhoneNumber)?.formatted ?? supportPhoneNumber;
+  const phone = formatPhone(supportPhoneNumber);
   return {
     branding: {
       accent: firstValue(marketing?.brandColor, DEFAULT_ACCENT),
