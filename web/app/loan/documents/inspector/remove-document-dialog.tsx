@@ -20,9 +20,6 @@ export function RemoveDocumentDialog({ name, onClose, onRemove }: RemoveDocument
         The file goes for good, with every document that was found in it and the comments on them.
       </AlertDescription>
       <AlertActions>
-        <Button variant="outline" onClick={onClose}>
-          Keep
-        </Button>
         <Button
           variant="destructive"
           onClick={() => {
@@ -31,6 +28,9 @@ export function RemoveDocumentDialog({ name, onClose, onRemove }: RemoveDocument
           }}
         >
           Remove
+        </Button>
+        <Button variant="outline" onClick={onClose}>
+          Keep
         </Button>
       </AlertActions>
     </Alert>
