@@ -103,7 +103,7 @@ export function CompanyInfoPageClient() {
           <LocalInput
             className="w-52"
             initialValue={address?.zip ?? ""}
-            onValueChange={(zip) => saveField({ zip, ...(!address?.state && { state: stateOfZip(zip) }) })}
+            onValueChange={(zip) => saveField({ zip, ...(!address?.state && { state: stateOfZip(zip) ?? "" }) })}
           />
         </SettingsField>
       </SettingsFields>
