@@ -6,8 +6,8 @@ import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "./s
 
 const ROLES = ["Borrower", "Loan Officer", "Underwriter"];
 
-function Role({ onChange }: { onChange: (role: string | null) => void }) {
-  const [role, setRole] = useState<string | null>("Borrower");
+function Role({ onChange, first = "Borrower" }: { onChange: (role: string | null) => void; first?: string }) {
+  const [role, setRole] = useState<string | null>(first);
   const change = (next: string | null) => {
     setRole(next);
     onChange(next);
@@ -56,4 +56,28 @@ test.each([
   await userEvent.keyboard(`u${key}`);
   await expect.poll(() => onChange.mock.calls).toEqual([["Underwriter"]]);
   await expect.poll(() => document.activeElement?.getAttribute("aria-label")).toBe(focused);
+});
+
+test.each([
+  ["{ArrowDown}", "{Escape}", "{Tab}", "Next"],
+  ["{ArrowDown}", "{Escape}", "{Enter}", "Role"],
+  ["bx", "{Tab}", "{Enter}", "Role"],
+])("after %s and %s the list begins at the value again, and %s leaves it", async (look, leave, key, focused) => {
+  const onChange = vi.fn();
+  await render(<Role onChange={onChange} first="Loan Officer" />);
+  const trigger = page.getByRole("combobox", { name: "Role" });
+  const open = async () => {
+    (trigger.element() as HTMLElement).focus();
+    await userEvent.keyboard("{Enter}");
+    await expect.element(page.getByRole("option", { name: "Loan Officer" })).toHaveFocus();
+  };
+  await open();
+  await userEvent.keyboard(look);
+  await expect.element(page.getByRole("option", { name: "Loan Officer" })).not.toHaveFocus();
+  await userEvent.keyboard(leave);
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  await open();
+  await userEvent.keyboard(key);
+  await expect.poll(() => document.activeElement?.getAttribute("aria-label")).toBe(focused);
+  await expect.element(trigger).toHaveTextContent("Loan Officer");
 });

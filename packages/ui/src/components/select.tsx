@@ -174,6 +174,11 @@ export function SelectPopup({
   const letters = use(EarlyLettersContext);
   const marks = {
     onFocus: ({ target }: FocusEvent<HTMLElement>) => letters.deliver(target),
+    // The primitive would bring the entry's Tab stop back with the next opening, where the list begins at another one.
+    onBlur: ({ target: entry }: FocusEvent<HTMLElement>) => {
+      entry.tabIndex = -1;
+      entry.removeAttribute("data-tabindex");
+    },
     onKeyDownCapture: (event: KeyboardEvent<HTMLElement>) => {
       if (event.key === "Tab") takeHighlighted(event.currentTarget, hasMoved);
       setHasMoved(MOVING.has(event.key));
