@@ -9,6 +9,7 @@ import { teamByIdentifier } from "../lib/organization/teams";
 import { seedRateSheet } from "../partners/rateSheets";
 import { loanWithNumber } from "./loans";
 import { DEMO_LOANS, type DemoLoan, type Program } from "./loanTable";
+import { rowsOfLoan } from "../lib/rows";
 
 /** Flagstar is known, but switched off. */
 const INVESTORS = { "3038": true, "3030": true, "3013": true, "417490": false };
@@ -142,10 +143,7 @@ async function chooseProducts(
   const team = route && (await teamByIdentifier(ctx, orgId, route.teamIdentifier));
   const row = team && (await loanWithNumber(ctx, team._id, storedLoanNumber(route.loanNumber)));
   if (!row) return;
-  const scenarios = await ctx.db
-    .query("loanScenarios")
-    .withIndex("by_loanId", (q) => q.eq("loanId", row._id))
-    .collect();
+  const scenarios = await rowsOfLoan(ctx, "loanScenarios", row._id);
   for (const scenario of scenarios) {
     const internalProductId = products.get(productFor(loan, scenario));
     if (!scenario.internalProductId && internalProductId) await ctx.db.patch(scenario._id, { internalProductId });

@@ -42,7 +42,13 @@ export async function ownRow<T extends OwnedTable>(
 
 /** A loan's own rows, oldest first. */
 export const rowsOfLoan = <
-  Table extends "loanAssets" | "loanEmployments" | "loanIncomes" | "loanLiabilities" | "loanProperties",
+  Table extends
+    | "loanAssets"
+    | "loanEmployments"
+    | "loanIncomes"
+    | "loanLiabilities"
+    | "loanProperties"
+    | "loanScenarios",
 >(
   ctx: QueryCtx,
   table: Table,

@@ -10,6 +10,7 @@ import { paymentSource } from "../pricing/scenarioSource";
 import type { LoanChange } from "../triggers";
 import { keepsFees } from "./loanCopies";
 import { propertyFacts } from "./properties";
+import { rowsOfLoan } from "../rows";
 
 // Title fees, recording fees and transfer taxes are quoted for the place and the amounts, anew whenever these change.
 
@@ -93,10 +94,7 @@ export async function renewFeeQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): P
   const all = await quotesForLoan(ctx, loan._id);
   if (!isConnected && all.length === 0) return;
   const property = await subjectOf(ctx, loan);
-  const scenarios = await ctx.db
-    .query("loanScenarios")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-    .collect();
+  const scenarios = await rowsOfLoan(ctx, "loanScenarios", loan._id);
   for (const scenario of scenarios) {
     const quotes = all.filter(({ scenarioId }) => scenarioId === scenario._id);
     const request = await feeRequest(ctx, loan, scenario, property);

@@ -4,6 +4,7 @@ import { scenarioMarket } from "./scenarioPricing";
 import { keepsFees } from "../loan/loanCopies";
 import type { LoanChange } from "../triggers";
 import { type SourceOfScenario, scenarioSource } from "./scenarioSource";
+import { rowsOfLoan } from "../rows";
 
 /** What the price of a rate depends on, as far as it changes after the rate was chosen. */
 const basisOf = ({ scenario, property, qualifyingCreditScore }: SourceOfScenario): string =>
@@ -53,10 +54,7 @@ const changesPrice = ({ table, oldDoc, newDoc }: LoanChange["rows"][number]): bo
 /** Another score, amount, product or home has another price: a quote with the points of before would be short. */
 export async function updateChosenOffers(ctx: MutationCtx, { newLoan: loan, rows }: LoanChange): Promise<void> {
   if (!loan || keepsFees(loan) || !rows.some(changesPrice)) return;
-  const scenarios = await ctx.db
-    .query("loanScenarios")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-    .collect();
+  const scenarios = await rowsOfLoan(ctx, "loanScenarios", loan._id);
   for (const scenario of scenarios) {
     const { pricing } = scenario;
     if (pricing?.offeredFor === undefined) continue;

@@ -1,6 +1,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { qualifyingScore, reportsOf } from "./creditScores";
+import { rowsOfLoan } from "../rows";
 
 type Qualification = NonNullable<Doc<"loanScenarios">["qualification"]>;
 
@@ -18,10 +19,7 @@ export function withoutSimulation({
 /** A score set by hand stands in for the real one, and must not hide it: no screen could take it back. */
 export async function endSimulations(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
   if (qualifyingScore(await reportsOf(ctx, loanId, Date.now()), "classicFico") === undefined) return;
-  const scenarios = await ctx.db
-    .query("loanScenarios")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
-    .collect();
+  const scenarios = await rowsOfLoan(ctx, "loanScenarios", loanId);
   for (const { _id, qualification: known } of scenarios) {
     const qualification = known && withoutSimulation(known);
     if (qualification) await ctx.db.patch(_id, { qualification });

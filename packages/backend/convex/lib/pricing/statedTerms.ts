@@ -5,6 +5,7 @@ import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import type { Change } from "../batch";
 import { propertyFacts } from "../loan/properties";
+import { rowsOfLoan } from "../rows";
 
 // What somebody has stated for a loan holds for its terms of then, and ends with them.
 
@@ -72,10 +73,7 @@ export async function endStatedTermsOfHome(
   if (fields.every((field) => sameValue(before[field], after[field]))) return;
   const loan = await ctx.db.get(after.loanId);
   if (loan?.subjectPropertyId !== after._id) return;
-  const scenarios = await ctx.db
-    .query("loanScenarios")
-    .withIndex("by_loanId", (q) => q.eq("loanId", after.loanId))
-    .collect();
+  const scenarios = await rowsOfLoan(ctx, "loanScenarios", after.loanId);
   for (const scenario of scenarios)
     await endWithTerms(ctx, { scenario, property: before }, { scenario, property: after });
 }
