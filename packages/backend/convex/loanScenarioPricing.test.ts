@@ -277,6 +277,22 @@ test("two members change two periods of one prepayment penalty", async () => {
   expect(row!.prepayment).toEqual(penalty([24, 3], [42, 2.5], [54, 1]));
 });
 
+test("a veteran has had a loan before in every scenario, whichever one it was told in", async () => {
+  const { addLead, nora } = await openHouse();
+  const { loanKey, scenarioId, update } = await addLead({
+    property: house(400_000),
+    scenario: {
+      purpose: { kind: "refinance", cashOut: "CashOut" },
+      baseLoanAmountCents: 300_000_00,
+      program: { family: "va" },
+    },
+  });
+  await nora.mutation(api.loanScenarios.copy, { scenarioId, name: "Copy" });
+  await update({ hasUsedVaBenefit: true });
+  const scenarios = await nora.query(api.loanScenarios.list, { loanKey });
+  expect(scenarios.map(({ noteAmountCents }) => noteAmountCents)).toEqual([309_900_00, 309_900_00]);
+});
+
 test("a product of 15 years is quoted with the payment of 15 years", async () => {
   const { addLead } = await openHouse();
   const lead = await addLead({

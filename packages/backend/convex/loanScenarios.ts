@@ -26,7 +26,7 @@ import { recordName } from "./lib/loan/recordName";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { qualifyingScore, reportsOf, restsOn } from "./lib/pricing/creditScores";
 import { mergeChange, vSeen } from "./lib/mergeChange";
-import { findOwnRow, type NewRow } from "./lib/rows";
+import { findOwnRow, type NewRow, rowsOfLoan } from "./lib/rows";
 import { cutText } from "./lib/text";
 import { vScenarioUpdate } from "./schema/terms";
 
@@ -41,10 +41,7 @@ export const list = memberQuery({
   handler: async (ctx, { loanKey }) => {
     const loan = await loanByKey(ctx, loanKey);
     const [scenarios, property] = await Promise.all([
-      ctx.db
-        .query("loanScenarios")
-        .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-        .collect(),
+      rowsOfLoan(ctx, "loanScenarios", loan._id),
       loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
     ]);
     return Promise.all(scenarios.map((scenario) => scenarioRow(ctx, scenario, loan, property)));
@@ -180,6 +177,11 @@ export const update = memberMutation({
     const change = await changeOf(ctx, loan, scenario, given);
     checkTerms({ ...scenario, ...change });
     await renewIncomesAfter(ctx, loan, () => ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() }));
+    const { hasUsedVaBenefit, replacesVaLoan } = given;
+    // The borrower's past is the same in each scenario.
+    if (hasUsedVaBenefit !== undefined)
+      for (const { _id } of await rowsOfLoan(ctx, "loanScenarios", loan._id))
+        await ctx.db.patch(_id, present({ hasUsedVaBenefit, replacesVaLoan }));
     if ("proposedPropertyUsageType" in change && loan.activeScenarioId === scenario._id)
       await updateHomeUsage(ctx, loan, change);
     await noteTerms(ctx, loan, scenario, change);
