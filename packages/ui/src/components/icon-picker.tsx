@@ -114,10 +114,11 @@ export function IconPickerPopup({ className, children, ...props }: Styled<Popove
 
 function IconPickerContent() {
   const { value, change, disabled, awaitsSearchRef } = useIconPicker();
+  const [firstTab] = useState(value?.type === "emoji" ? "emojis" : "icons");
   const panel = "flex min-h-0 flex-col gap-2 px-3 pt-3";
   return (
     <Tabs
-      defaultValue={value?.type === "emoji" ? "emojis" : "icons"}
+      defaultValue={firstTab}
       className="h-[min(410px,var(--available-height))] gap-0 has-data-custom-color:h-[min(538px,var(--available-height))]"
     >
       <div className="flex items-center justify-between border-b px-3">

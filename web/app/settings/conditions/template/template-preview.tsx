@@ -35,7 +35,10 @@ export function TemplatePreview({
           </DialogClose>
         </DialogHeader>
         <DialogDescription className="sr-only">{description}</DialogDescription>
-        <DialogBody scrollable={false} className="-mb-4 flex-1 overflow-hidden border-t p-0 mt-3">
+        <DialogBody
+          scrollable={false}
+          className="-mb-4 flex-1 overflow-hidden border-t p-0 mt-3 [scrollbar-gutter:auto]"
+        >
           <CanvasProvider>
             <ConditionFlow {...cb.buildFlow(fulfillment)} isInteractive>
               <Show when="mayManageCompany">
