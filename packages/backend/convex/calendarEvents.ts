@@ -13,6 +13,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { invite } from "./lib/invitations";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { loanById } from "./lib/loan/loanAccess";
+import { wayOf } from "./lib/loan/loanPeople";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { isMailAddress } from "./lib/messages/sendMail";
 import { onePage, pageWhere } from "./lib/paging";
@@ -155,10 +156,8 @@ export const create = memberMutation({
     const location = args.location?.replaceAll(/\s+/g, " ").trim();
     if (location && location.length > LONGEST.eventPlace) fail("Describe the place in up to 500 characters.");
     checkTimeZone(timeZone);
-    const nameOf = ({ email }: { email: string }) => email.trim().toLowerCase();
-    const people = participants.filter(
-      (one, index, all) => all.findIndex((other) => nameOf(other) === nameOf(one)) === index,
-    );
+    const addresses = participants.map(({ email }) => wayOf(email));
+    const people = participants.filter((_, index) => addresses.indexOf(addresses[index]!) === index);
     const wrong = people.find(({ email }) => !isMailAddress(email.trim()));
     if (wrong) fail(`"${wrong.email}" isn't an email address.`);
     if (people.length > MOST_PARTICIPANTS) fail(`Invite up to ${MOST_PARTICIPANTS} people.`);

@@ -98,7 +98,6 @@ import type * as lib_calendarSync from "../lib/calendarSync.js";
 import type * as lib_caller from "../lib/caller.js";
 import type * as lib_calls_dials from "../lib/calls/dials.js";
 import type * as lib_calls_findNumbers from "../lib/calls/findNumbers.js";
-import type * as lib_calls_handOnCalls from "../lib/calls/handOnCalls.js";
 import type * as lib_calls_missedCall from "../lib/calls/missedCall.js";
 import type * as lib_calls_noteCall from "../lib/calls/noteCall.js";
 import type * as lib_calls_numberPools from "../lib/calls/numberPools.js";
@@ -517,7 +516,6 @@ declare const fullApi: ApiFromModules<{
   "lib/caller": typeof lib_caller;
   "lib/calls/dials": typeof lib_calls_dials;
   "lib/calls/findNumbers": typeof lib_calls_findNumbers;
-  "lib/calls/handOnCalls": typeof lib_calls_handOnCalls;
   "lib/calls/missedCall": typeof lib_calls_missedCall;
   "lib/calls/noteCall": typeof lib_calls_noteCall;
   "lib/calls/numberPools": typeof lib_calls_numberPools;

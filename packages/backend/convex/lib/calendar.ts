@@ -7,6 +7,7 @@ import { personAt } from "./calls/parties";
 import { ownAddresses } from "./connections/accounts";
 import { withoutTriggers } from "./batch";
 import { stopOutreach } from "./engagement/stopRules";
+import { wayOf } from "./loan/loanPeople";
 import { visibleContact } from "./loan/visiblePeople";
 import { without } from "./rows";
 
@@ -56,7 +57,7 @@ export async function contactsAmong(
   people: readonly { email: string }[],
 ): Promise<Id<"contacts">[]> {
   const found = await Promise.all(
-    [...new Set(people.map(({ email }) => email.trim().toLowerCase()))].map((email) =>
+    [...new Set(people.map(({ email }) => wayOf(email)))].map((email) =>
       personAt(ctx, orgId, email, { membershipId, isTyped: true }),
     ),
   );

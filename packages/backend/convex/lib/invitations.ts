@@ -5,7 +5,7 @@ import type { MutationCtx } from "../_generated/server";
 import { offsetAt } from "./calendar";
 import { mailAddressOf } from "./connections/accounts";
 import { timeZonesAt } from "./engagement/mayContact";
-import { peopleOf } from "./loan/loanPeople";
+import { peopleOf, wayOf } from "./loan/loanPeople";
 import { isMailAddress, sendMail } from "./messages/sendMail";
 
 type Row = Doc<"calendarEvents">;
@@ -72,15 +72,13 @@ function timeText({ startsAt, endsAt }: Row, timeZone: string): string {
 async function timeTexts(ctx: MutationCtx, { row, timeZone }: Appointment, email: string): Promise<string> {
   const time = timeText(row, timeZone);
   const loan = row.loanId && (await ctx.db.get(row.loanId));
-  const person = loan && (await peopleOf(ctx, loan._id)).find((each) => isSameMail(each.email, email));
+  const person = loan && (await peopleOf(ctx, loan._id)).find((each) => wayOf(each.email ?? "") === wayOf(email));
   const homes = person ? await timeZonesAt(ctx, loan, person) : [];
   const isHere = (home: string) => offsetAt(home, row.startsAt) === offsetAt(timeZone, row.startsAt);
   if (homes.length === 0 || homes.some(isHere)) return time;
   const times = new Set(homes.map((home) => timeText(row, home)));
   return `${time}\nThat is ${[...times].join(", or ")}.`;
 }
-
-const isSameMail = (one = "", other: string) => one.trim().toLowerCase() === other.trim().toLowerCase();
 
 function wordsFor({ organizer: { name }, timeZone, change }: Appointment) {
   if (!change)
@@ -148,7 +146,8 @@ export async function tellChange(ctx: MutationCtx, before: Row, timeZone: string
   if (!now?.invited || !member) return;
   // Somebody may have been taken off the list there.
   const { attendees: listed = [] } = now.event;
-  const isListed = (guest: Guest) => listed.length === 0 || listed.some(({ email }) => isSameMail(email, guest.email));
+  const isListed = (guest: Guest) =>
+    listed.length === 0 || listed.some(({ email }) => wayOf(email) === wayOf(guest.email));
   const row = { ...now, invited: now.invited.filter(isListed) };
   const isMoved = row.startsAt !== before.startsAt || row.endsAt !== before.endsAt;
   const isCanceled = row.event.is_cancelled;

@@ -59,7 +59,7 @@ export async function takeInMeetings(
   member: Doc<"organizationMemberships">,
   email: string,
 ): Promise<void> {
-  const address = email.trim().toLowerCase();
+  const address = wayOf(email);
   if (!address) return;
   const meetings = await ctx.db
     .query("calendarEvents")
@@ -69,7 +69,7 @@ export async function takeInMeetings(
     .take(COMING);
   for (const row of meetings) {
     const people = peopleOf(row.event);
-    if (row.loanId || !people.some((one) => one.email.trim().toLowerCase() === address)) continue;
+    if (row.loanId || !people.some((one) => wayOf(one.email) === address)) continue;
     const contactIds = await contactsAmong(ctx, member, people);
     await ctx.db.patch(row._id, { contactIds });
     await joinLoan(ctx, { ...row, contactIds });

@@ -7,7 +7,7 @@ import { applicationFor } from "../loan/applications";
 import { canOpenLoan } from "../loan/loanAccess";
 import { notify } from "../notifications/notify";
 import { firstRows } from "../paging";
-import { whoSeesTo } from "../organization/takeOver";
+import { HANDED_ON, whoSeesTo } from "../organization/takeOver";
 import { holdForMessage } from "../sequences/answers";
 import { addCallBackTask } from "../tasks";
 
@@ -82,15 +82,32 @@ export async function nameForInvited(
   return [owner?.fullName, other].filter(Boolean).join(", with ");
 }
 
-/** Whoever was called back, and reached, needn't be called again. */
-export async function settleMissed(ctx: MutationCtx, { membershipId, externalNumber }: Call): Promise<void> {
-  const readAt = Date.now();
-  const unread = ctx.db
+/** Calls and voicemails of which a member hasn't taken note. */
+const unreadCalls = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">) =>
+  ctx.db
     .query("notificationEvents")
     .withIndex("by_membershipId_inApp_archived_readAt_lastEventAt", (q) =>
       q.eq("membershipId", membershipId).eq("inApp", true).eq("archived", undefined).eq("readAt", undefined),
     )
     .filter((q) => q.or(q.eq(q.field("kind"), "missedCall"), q.eq(q.field("kind"), "voicemail")));
-  for (const { _id, payload } of await firstRows(unread))
+
+/** Whoever was called back, and reached, needn't be called again. */
+export async function settleMissed(ctx: MutationCtx, { membershipId, externalNumber }: Call): Promise<void> {
+  const readAt = Date.now();
+  for (const { _id, payload } of await firstRows(unreadCalls(ctx, membershipId)))
     if ("from" in payload && payload.from === externalNumber) await ctx.db.patch(_id, { readAt, updatedAt: readAt });
+}
+
+/** Those of somebody who has left reach whoever would get them now. Tells whether there are more. */
+export async function handOnCallsOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
+  const unread = await unreadCalls(ctx, left).take(HANDED_ON);
+  for (const { _id, orgId, payload, subjectId, count } of unread) {
+    const call = "callId" in payload ? await ctx.db.get(payload.callId) : null;
+    const loan = call?.loanId && (await ctx.db.get(call.loanId));
+    const next = await whoSeesTo(ctx, { orgId, loan });
+    if (!next) return false;
+    await notify(ctx, { membershipIds: [next._id], payload, subjectId, count, ...(loan && { loan }) });
+    await ctx.db.patch(_id, { readAt: Date.now(), updatedAt: Date.now() });
+  }
+  return unread.length === HANDED_ON;
 }

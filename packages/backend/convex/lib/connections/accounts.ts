@@ -2,6 +2,7 @@ import { worksHere } from "@velto/definitions/rights";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { membershipOf, membershipsOf } from "../caller";
+import { wayOf } from "../loan/loanPeople";
 
 export type Account = Doc<"accountConnections">;
 
@@ -24,14 +25,12 @@ export async function workingAccount(
   return (await accountsOf(ctx, membershipId)).find((account) => !isResting(account)) ?? null;
 }
 
-const inSmall = (address: string) => address.trim().toLowerCase();
-
 /** The addresses that a person writes from, whichever company they are connected in. */
 export async function ownAddresses(ctx: QueryCtx, userId: Id<"users">): Promise<ReadonlySet<string>> {
   const memberships = await membershipsOf(ctx, userId);
   const accounts = await Promise.all(memberships.map(({ _id }) => accountsOf(ctx, _id)));
   const user = await ctx.db.get(userId);
-  return new Set([user?.email ?? "", ...accounts.flat().map(({ username }) => username)].map(inSmall));
+  return new Set([user?.email ?? "", ...accounts.flat().map(({ username }) => username)].map(wayOf));
 }
 
 /** Whether somebody who works here writes from this address. */
@@ -42,12 +41,10 @@ export async function isColleagueAt(ctx: QueryCtx, orgId: Id<"organizations">, a
     .collect();
   const users = await ctx.db
     .query("users")
-    .withIndex("by_email", (q) => q.eq("email", inSmall(address)))
+    .withIndex("by_email", (q) => q.eq("email", wayOf(address)))
     .collect();
   const members = [
-    ...accounts
-      .filter(({ username }) => inSmall(username) === inSmall(address))
-      .map((one) => ctx.db.get(one.membershipId)),
+    ...accounts.filter(({ username }) => wayOf(username) === wayOf(address)).map((one) => ctx.db.get(one.membershipId)),
     ...users.map(({ _id }) => membershipOf(ctx, _id, orgId)),
   ];
   return (await Promise.all(members)).some((member) => member !== null && worksHere(member));

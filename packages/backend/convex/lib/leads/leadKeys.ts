@@ -1,16 +1,15 @@
 import { externalIdKey, placeKey } from "@velto/leads/read-lead";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { wayOf } from "../loan/loanPeople";
 import type { LoanChange } from "../triggers";
 
 type Loan = Doc<"newLoans">;
 type Person = Pick<Doc<"loanPeople">, "email" | "mobilePhone">;
 
-export const mailKey = (address: string): string => `mail:${address.trim().toLowerCase()}`;
-
 export function personKeys({ email, mobilePhone }: Person): { email?: string; phone?: string } {
   return {
-    ...(email?.trim() && { email: mailKey(email) }),
+    ...(email?.trim() && { email: `mail:${wayOf(email)}` }),
     ...(mobilePhone && { phone: `phone:${mobilePhone}` }),
   };
 }

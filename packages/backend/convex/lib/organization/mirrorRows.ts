@@ -7,7 +7,7 @@ import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifi
 import { ORGANIZATION_ROLES } from "../../schema/shared";
 import { appointmentsOf, takeOverAppointments } from "../calendar";
 import { membershipOf, membershipsOf, type Role } from "../caller";
-import { handOnCallsOf } from "../calls/handOnCalls";
+import { handOnCallsOf } from "../calls/missedCall";
 import { accountsOf } from "../connections/accounts";
 import { handOnReviewsOf } from "../documents/loanDocument";
 import { handOnUnreadOf } from "../messages/handOnUnread";
