@@ -162,6 +162,23 @@ test("what the agent was answering when the program ended is left to the officer
   ).toMatchObject([{ lastMessagePreview: "Who?" }]);
 });
 
+test("a text that waits for the agent isn't looked at again and again once the agent is late", async () => {
+  const { backend, runId } = await openTalk();
+  const messageId = await backend.run(async ({ db }) => {
+    const message = (await db.query("smsMessages").first())!;
+    await db.patch(message._id, { submissionState: "queued" });
+    const { membershipId: toId } = (await db.query("inboxItems").first())!;
+    const toAnswer = { from: ADA, toId, medium: "sms" as const, text: "Who?", dueAt: Date.now() - MINUTE };
+    await db.patch(runId, { toAnswer });
+    return message._id;
+  });
+  await backend.mutation(internal.smsDelivery.followUp, { messageId, attempt: 1, at: Date.now() });
+  const planned = await backend.run(({ db }) => db.system.query("_scheduled_functions").collect());
+  const waiting = planned.filter(({ state }) => state.kind === "pending");
+  expect(waiting.length).toBeGreaterThan(0);
+  expect(Math.min(...waiting.map(({ scheduledTime }) => scheduledTime))).toBeGreaterThan(Date.now());
+});
+
 test.each([
   ["arrives in the morning", ADA, "accepted"],
   ["reaches nobody once its number was corrected", "+18045550109", "failed"],

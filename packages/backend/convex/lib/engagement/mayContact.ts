@@ -15,7 +15,8 @@ import { reasonToStop, stopRulesOf } from "./stopRules";
 type Loan = Doc<"newLoans">;
 type StepId = Id<"outboundSequenceSteps">;
 
-const HOUR = 3_600_000;
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
 
 interface Contact {
   loan: Loan;
@@ -94,7 +95,7 @@ export async function timeZonesAt(ctx: QueryCtx, loan: Loan, person?: Doc<"loanP
 }
 
 /** Whoever has just written is awake. An answer that was held up, as by a computer that was closed, may come at night. */
-const AWAKE = 30 * 60_000;
+const AWAKE = 30 * MINUTE;
 
 /** Letters wait in silence until somebody reads them. */
 function hoursOf({ medium, hours, asked }: Contact, now: number): Hours | undefined {
@@ -120,8 +121,8 @@ export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }
   if (status === "exited" || status === "failed") return { kind: "never", reason: exitReason ?? error ?? "" };
   // What the agent answers belongs to no step: the borrower waits for it, whatever becomes of the steps.
   if (paused && stepId) return { kind: "paused" };
-  // The borrower has just answered, and it may be the officer who has to go on.
-  if (toAnswer && stepId) return { kind: "asleep", until: toAnswer.dueAt };
+  // The borrower has just answered, and it may be the officer who has to go on: within a minute after the agent is late.
+  if (toAnswer && stepId) return { kind: "asleep", until: Math.max(toAnswer.dueAt, Date.now() + MINUTE) };
   const loan = await ctx.db.get(run.loanId);
   const hours = plannedSteps.find((planned) => planned.stepId === stepId)?.step.executionWindow;
   return loan ? mayContact(ctx, { ...contact, loan, sequenceId: run.sequenceId, hours }) : GONE;
