@@ -1,7 +1,8 @@
 import { ConvexReactClient } from "convex/react";
-import type { FunctionReference } from "convex/server";
+import type { BaseConvexClient } from "convex/browser";
+import { type FunctionReference, getFunctionName } from "convex/server";
 import { desktop } from "../desktop";
-import { readableError } from "./readable-error";
+import { isGone, readableError } from "./readable-error";
 
 /** Also for calls that fail at once, as a query does whose failure is known already. */
 async function readably<Result>(call: () => Promise<Result>): Promise<Result> {
@@ -11,6 +12,9 @@ async function readably<Result>(call: () => Promise<Result>): Promise<Result> {
     throw readableError(error);
   }
 }
+
+/** In a millisecond. The backend counts time in them. */
+const NANOSECONDS = 1_000_000;
 
 /** Hears that a change was answered, and of the failure where it was one. */
 export type Answered = (failure?: unknown) => void;
@@ -24,17 +28,27 @@ export const setOutbox = (by: Keep): void => void (keep = by);
 class BackendClient extends ConvexReactClient {
   override query: ConvexReactClient["query"] = (...call) => readably(() => super.query(...call));
   override mutation: ConvexReactClient["mutation"] = async (...call) => {
-    const answered = keep(call[0] as FunctionReference<"mutation">, call[1] ?? {});
+    const write = call[0] as FunctionReference<"mutation">;
+    const answered = keep(write, call[1] ?? {});
     try {
       const result = await readably(() => super.mutation(...call));
       answered();
       return result;
     } catch (error) {
       answered(error);
+      // A colleague was quicker: what was asked for has happened.
+      if (isGone(error) && getFunctionName(write).endsWith(":remove")) return null as never;
       throw error;
     }
   };
   override action: ConvexReactClient["action"] = (...call) => readably(() => super.action(...call));
+
+  /** Until when this page has seen what others changed, by the backend's clock, in milliseconds. */
+  changesUntil(): number {
+    const { sync } = this as unknown as { sync: BaseConvexClient };
+    const { high, low } = sync.getMaxObservedTimestamp() ?? { high: 0, low: 0 };
+    return (high * 2 ** 32 + (low >>> 0)) / NANOSECONDS;
+  }
 }
 
 /**

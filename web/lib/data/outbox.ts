@@ -5,7 +5,7 @@ import { type FunctionReference, getFunctionName, makeFunctionReference } from "
 import { type Answered, convex, setOutbox } from "./backend-client";
 import { enteredWords, SECRET } from "./entered-words";
 import { cachedResult } from "./query-client";
-import { changeOf, noteLine, sendEdit, type BaseValues } from "./send-edit";
+import { changeOf, sendEdit, type BaseValues } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 import { isSessionEnded } from "./readable-error";
 import { storedDrafts, storeDraft } from "./drafts";
@@ -69,7 +69,6 @@ export function sendOutbox(): () => void {
     else void sendLate(change, forget);
   }
   return convex.subscribeToConnectionState(({ isWebSocketConnected }) => {
-    noteLine(isWebSocketConnected);
     if (isWebSocketConnected) for (const keep of own.values()) keep(false);
   });
 }

@@ -65,6 +65,9 @@ export const isUnstored = (error: unknown): boolean => error instanceof BackendE
 export const isSessionEnded = (error: unknown): boolean =>
   error instanceof BackendError && error.code === "sessionEnded";
 
+/** The record was removed, perhaps by a colleague at the same moment. */
+export const isGone = (error: unknown): boolean => error instanceof BackendError && error.code === "gone";
+
 /** The line was away for too long, and what was written isn't sent unasked. */
 export const isHeldUp = (error: unknown): boolean => error instanceof BackendError && error.code === "heldUp";
 

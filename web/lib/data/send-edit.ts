@@ -40,15 +40,8 @@ const baseOf = (fields: BaseValues["fields"]): BaseValues => ({
   connection: convex.connectionState().connectionCount,
 });
 
-/** The client library notices after a minute that a line is dead. */
-const LONGEST_SILENCE = 60_000;
-let lostAt: number | undefined;
-export const noteLine = (isConnected: boolean): void => {
-  lostAt = isConnected ? undefined : (lostAt ?? Date.now());
-};
-
 /** A deletion takes all of its record: what counts is until when this page has seen what others changed. */
-export const baseOfDeletion = (): BaseValues => baseOf({ changesUntil: (lostAt ?? Date.now()) - LONGEST_SILENCE });
+export const baseOfDeletion = (): BaseValues => baseOf({ changesUntil: convex.changesUntil() });
 
 /** While the line holds, an answer takes less. */
 const LONGEST_WAIT = 3000;

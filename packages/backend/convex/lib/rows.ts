@@ -37,7 +37,7 @@ export async function ownRow<T extends OwnedTable>(
   table: T,
   id: string,
 ): Promise<Doc<T>> {
-  return (await findOwnRow(ctx, table, id)) ?? fail("This record no longer exists.");
+  return (await findOwnRow(ctx, table, id)) ?? fail("This record no longer exists.", "gone");
 }
 
 /** A loan's own rows, oldest first. */
