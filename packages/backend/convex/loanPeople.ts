@@ -4,6 +4,8 @@ import { formatPhone } from "@velto/utils/phone";
 import { present } from "@velto/utils/present";
 import { type Infer, v } from "convex/values";
 import { literals } from "convex-helpers/validators";
+import { titleWords } from "@velto/utils/title";
+import { wordsOf } from "@velto/utils/words";
 import type { Doc, Id } from "./_generated/dataModel";
 import { unseal } from "./lib/files/seal";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
@@ -19,8 +21,6 @@ import { sealedTaxNumber } from "./lib/loan/taxNumber";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { type FieldsOf, ownRow, without } from "./lib/rows";
-import { titleWords } from "@velto/utils/title";
-import { wordsOf } from "@velto/utils/words";
 import { declarationFields, demographicFields, personFields, residenceFields } from "./schema/people";
 
 type Person = Doc<"loanPeople">;

@@ -1,4 +1,5 @@
 import type { Doc } from "./_generated/dataModel";
+import { membersOf } from "./lib/caller";
 import type { QueryCtx } from "./_generated/server";
 import { playedUrl } from "./lib/calls/recordings";
 import { memberQuery } from "./lib/functions";
@@ -45,10 +46,7 @@ export const list = memberQuery({
   otherwise: [],
   args: {},
   handler: async (ctx) => {
-    const members = await ctx.db
-      .query("organizationMemberships")
-      .withIndex("by_orgId", (q) => q.eq("orgId", ctx.caller.organization._id))
-      .collect();
+    const members = await membersOf(ctx, ctx.caller.organization._id);
     return Promise.all(members.map((member) => memberWithUser(ctx, member)));
   },
 });

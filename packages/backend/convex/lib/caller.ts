@@ -64,6 +64,13 @@ export async function teamIdsOf(ctx: QueryCtx, { _id, role }: Doc<"organizationM
   return teams.map(({ teamId }) => teamId);
 }
 
+/** All of a company's, also those who have left. */
+export const membersOf = (ctx: QueryCtx, orgId: Id<"organizations">): Promise<Doc<"organizationMemberships">[]> =>
+  ctx.db
+    .query("organizationMemberships")
+    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
+    .collect();
+
 /** In every company, also in those that they have left. */
 export const membershipsOf = (ctx: QueryCtx, userId: Id<"users">): Promise<Doc<"organizationMemberships">[]> =>
   ctx.db

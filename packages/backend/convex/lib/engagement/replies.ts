@@ -3,6 +3,7 @@ import { type Meaning, UNCLEAR } from "@velto/sequences/read-reply";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { LONGEST_THINKING } from "../../partners/languageModel";
 import { noteAnswer, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { messagesOf } from "../messages/latest";
@@ -42,9 +43,6 @@ interface Heard {
   taskId?: Id<"tasks"> | undefined;
 }
 
-/** A model that hasn't read it by then was cut off. */
-const LONGEST_READING = 3 * 60_000;
-
 /** Takes in what somebody has said. */
 export async function handleReply(
   ctx: MutationCtx,
@@ -81,7 +79,7 @@ export async function handleReply(
 /** Has a model read it. Nobody need wait for one that isn't there. */
 export async function startReading(ctx: MutationCtx, { _id: replyId, orgId, words }: Reply): Promise<void> {
   if (!(await agentOptionsOf(ctx, orgId))?.enabled) return applyReply(ctx, replyId);
-  await ctx.db.patch(replyId, { dueAt: Date.now() + LONGEST_READING });
+  await ctx.db.patch(replyId, { dueAt: Date.now() + LONGEST_THINKING });
   await ctx.scheduler.runAfter(0, internal.replies.read, { replyId, count: words.length });
 }
 

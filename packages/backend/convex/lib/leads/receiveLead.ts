@@ -3,6 +3,7 @@ import { readPosted } from "@velto/leads/automation-record";
 import { readLead } from "@velto/leads/read-lead";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { membershipOf } from "../caller";
 import { hasLicenseFor } from "../organization/licenses";
 import { teamForSource } from "../organization/teams";
 import { changeLead } from "./changeLead";
@@ -158,12 +159,7 @@ async function memberAt(
     .query("users")
     .withIndex("by_email", (q) => q.eq("email", email.toLowerCase()))
     .first();
-  const member =
-    user &&
-    (await ctx.db
-      .query("organizationMemberships")
-      .withIndex("by_userId_orgId", (q) => q.eq("userId", user._id).eq("orgId", orgId))
-      .first());
+  const member = user && (await membershipOf(ctx, user._id, orgId));
   return member && worksHere(member) ? member._id : undefined;
 }
 

@@ -1,9 +1,10 @@
 import { occupancyFor } from "@velto/loan/scenarios/choices";
+import { formatLoanKey } from "@velto/loan/loan-key";
+import { membersOf } from "../caller";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { batch } from "../batch";
 import { recordActivity } from "./activity";
-import { formatLoanKey } from "@velto/loan/loan-key";
 import { notify } from "../notifications/notify";
 import { canOpenLoan } from "./loanAccess";
 import { takeLoanNumber } from "./loanNumbers";
@@ -119,10 +120,7 @@ async function announceLead(
   { team, officerId, actor }: NewLoan,
   state: string,
 ): Promise<void> {
-  const members = await ctx.db
-    .query("organizationMemberships")
-    .withIndex("by_orgId", (q) => q.eq("orgId", loan.orgId))
-    .collect();
+  const members = await membersOf(ctx, loan.orgId);
   const inTeam = await ctx.db
     .query("teamMembers")
     .withIndex("by_teamId", (q) => q.eq("teamId", team._id))

@@ -1,14 +1,14 @@
 import { derivedStanding } from "@velto/loan/derived-standing";
 import { mainTimeZoneOf } from "@velto/definitions/time-zones";
 import type { WithoutSystemFields } from "convex/server";
-import type { Doc } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
 import { getPurpose } from "@velto/loan/views/filters";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { fullNameOf } from "@velto/loan/people/full-name";
 import { calendarDateAt } from "@velto/utils/calendar-date";
 import { LOCALE } from "@velto/utils/locale";
 import { withoutAccents } from "@velto/utils/search-text";
+import type { Doc } from "../../_generated/dataModel";
+import type { MutationCtx } from "../../_generated/server";
 import { primaryBorrower } from "./loanPeople";
 
 type Loan = Doc<"newLoans">;

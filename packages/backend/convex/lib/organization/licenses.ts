@@ -1,6 +1,7 @@
 import { holdsRight } from "@velto/definitions/rights";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { membersOf } from "../caller";
 import { notify } from "../notifications/notify";
 
 type Member = Doc<"organizationMemberships">;
@@ -21,10 +22,7 @@ export async function tellOfMissingLicense(ctx: MutationCtx, loan: Doc<"newLoans
   const officer = await unlicensedOfficer(ctx, loan);
   if (!officer) return;
   const { _id: loanId, orgId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
-  const members = await ctx.db
-    .query("organizationMemberships")
-    .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
-    .collect();
+  const members = await membersOf(ctx, orgId);
   await notify(ctx, {
     membershipIds: members.filter(({ role }) => holdsRight(role, "manage")).map(({ _id }) => _id),
     payload: { kind: "newLead", loanId, state, teamIdentifier, loanNumber, unlicensed: officer.fullName },

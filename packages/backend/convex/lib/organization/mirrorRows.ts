@@ -1,9 +1,9 @@
 import { LONGEST } from "@velto/definitions/limits";
 import { worksHere } from "@velto/definitions/rights";
+import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { NOTIFICATION_KINDS, type NotificationKindSettings } from "@velto/notifications/notifications";
 import { ORGANIZATION_ROLES } from "../../schema/shared";
 import { appointmentsOf, takeOverAppointments } from "../calendar";
 import { membershipOf, membershipsOf, type Role } from "../caller";

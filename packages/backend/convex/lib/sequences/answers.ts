@@ -4,6 +4,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { namesOfRefused, openRepliesAt, refusalOf, refusalsOf } from "../engagement/refusals";
+import { LONGEST_THINKING } from "../../partners/languageModel";
 import { recordActivity } from "../loan/activity";
 import { loansAt, peopleAt, personWith, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
 import { endRun, holdRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
@@ -99,9 +100,6 @@ async function mayAgentAnswer(ctx: QueryCtx, run: Run, { from, medium }: Answer)
   return isLicensed && (await openRepliesAt(ctx, orgId, from, medium)).length === 0;
 }
 
-/** An agent that hasn't written back by then was cut off. */
-const LONGEST_WRITING = 3 * 60_000;
-
 function reasonOf({ refuses, writer }: Meaning): string | undefined {
   if (writer === "stranger") return "Somebody else is reached there.";
   if (refuses.includes("automatic")) return "Wants to hear no more from us.";
@@ -165,7 +163,7 @@ export async function updateRunsAfterReply(
 }
 
 async function askAgent(ctx: MutationCtx, run: Run, { words, ...answer }: Answer & Pick<Reply, "toId">): Promise<void> {
-  const toAnswer = { ...answer, text: textOf(words), dueAt: Date.now() + LONGEST_WRITING };
+  const toAnswer = { ...answer, text: textOf(words), dueAt: Date.now() + LONGEST_THINKING };
   await ctx.db.patch(run._id, { answeredAt: words.at(-1)!.at, toAnswer });
   await ctx.scheduler.runAfter(0, internal.sequenceAnswers.write, { runId: run._id });
 }

@@ -20,6 +20,7 @@ import { ConvexError } from "convex/values";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { LONGEST_THINKING } from "../../partners/languageModel";
 import { addDial } from "../calls/waitingDials";
 import { mayRunSend } from "../engagement/mayContact";
 import { fail } from "../errors";
@@ -44,9 +45,6 @@ export interface Written {
 }
 
 const HOUR = 3_600_000;
-
-/** A writer that hasn't answered by then was cut off. */
-const LONGEST_WRITING = 3 * 60_000;
 
 /** Language models are away at times. What they have to write is worth waiting for, though not for ever. */
 const FIRST_PAUSE = 5 * 60_000;
@@ -73,7 +71,7 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   if (planned.type !== "dial" && !(await officerOf(ctx, loan))) return ctx.db.patch(runId, { nextDueAt: now + HOUR });
   const begun = (await stepRunsOf(ctx, runId)).find(({ stepId }) => stepId === planned.stepId);
   const isAnswered = written?.stepId === planned.stepId;
-  if (begun && !isAnswered && now - begun.startedAt < LONGEST_WRITING) return;
+  if (begun && !isAnswered && now - begun.startedAt < LONGEST_THINKING) return;
 
   const stepRun = begun ?? (await beginStep(ctx, runId, planned));
   const age = now - stepRun._creationTime;
