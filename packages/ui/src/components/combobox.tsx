@@ -392,7 +392,7 @@ export function ComboboxChipsInput({ className, size = "default", ...props }: Co
       data-size={typeof size === "string" ? size : undefined}
       size={typeof size === "number" ? size : undefined}
       className={cn(
-        "h-6 min-w-12 flex-1 bg-transparent px-2 text-sm text-ellipsis outline-none placeholder:text-foreground/72 data-[size=sm]:h-5 [[data-slot=combobox-chip]+&]:ps-1",
+        "h-6 min-w-12 flex-1 bg-transparent px-2 text-sm text-ellipsis outline-none data-[size=sm]:h-5 [[data-slot=combobox-chip]+&]:ps-1",
         className,
       )}
       {...mergeProps<typeof ComboboxPrimitive.Input>({ onKeyDown: leaveByKey }, props)}

@@ -13,10 +13,9 @@ export const FRAME =
 const SECONDARY =
   "relative inline-flex w-full min-w-0 rounded-4xl border border-field bg-secondary text-sm text-secondary-foreground corner-squircle outline-none has-disabled:opacity-64 not-has-disabled:hover:bg-secondary/90 has-focus-visible:border-ring has-focus-visible:ring-1 has-focus-visible:ring-ring has-aria-invalid:border-destructive/36";
 
-const element = cva(
-  "w-full min-w-0 rounded-[inherit] px-[11px] leading-4 outline-none placeholder:text-foreground/72",
-  { variants: { size: { default: "py-[7px]", lg: "py-[9px]", sm: "px-[9px] py-[5px]" } } },
-);
+const element = cva("w-full min-w-0 rounded-[inherit] px-[11px] leading-4 outline-none", {
+  variants: { size: { default: "py-[7px]", lg: "py-[9px]", sm: "px-[9px] py-[5px]" } },
+});
 
 const TYPES: Record<string, string> = {
   search:

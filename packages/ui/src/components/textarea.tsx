@@ -57,10 +57,7 @@ export function Textarea({
               { onFocus: beginAtEnd },
               {
                 ...props,
-                className: cn(
-                  "field-sizing-content w-full resize-none rounded-[inherit] outline-none placeholder:text-foreground/72",
-                  SIZES[size],
-                ),
+                className: cn("field-sizing-content w-full resize-none rounded-[inherit] outline-none", SIZES[size]),
                 ["data-slot" as string]: "textarea",
               },
             )}

@@ -25,7 +25,7 @@ const FIELD =
   "block w-full min-h-[calc(var(--composer-min-rows)*1lh+2*var(--composer-padding))] p-(--composer-padding) in-data-[layout=stacked]:px-3.5 leading-[1.375rem] whitespace-pre-wrap outline-none [--composer-min-rows:1] [overflow-wrap:anywhere] md:in-data-[layout=stacked]:[--composer-min-rows:2]";
 
 const PLACEHOLDER =
-  "data-empty:before:pointer-events-none data-empty:before:float-left data-empty:before:h-0 data-empty:before:text-muted-foreground/72 data-empty:before:content-[attr(data-placeholder)]";
+  "data-empty:before:pointer-events-none data-empty:before:float-left data-empty:before:h-0 data-empty:before:text-foreground/72 data-empty:before:content-[attr(data-placeholder)]";
 
 const AREA =
   "pt-(--composer-scroll-padding) in-data-[layout=adaptive]:col-start-2 in-data-[layout=adaptive]:row-start-1 in-data-multiline:col-span-full in-data-multiline:col-start-1! [&_[data-slot=scroll-area-viewport]]:h-auto [&_[data-slot=scroll-area-viewport]]:max-h-[min(var(--composer-max-height,calc(var(--composer-max-rows)*var(--composer-line-height,1.375rem)+var(--composer-input-padding,1rem)+var(--composer-scroll-padding))),50dvh)]";
