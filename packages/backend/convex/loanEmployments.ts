@@ -115,22 +115,24 @@ export const update = memberMutation({
   },
 });
 
-/** The calculation begins with the job, and a business has another one than wages. */
+/** The calculation begins with the job. A business has another one than wages; each is there again with its kind of job. */
 async function followJob(ctx: MemberMutationCtx, loan: Doc<"newLoans">, employment: Doc<"loanEmployments">) {
   const { calculation } = await calculationOf(ctx, loan, employment);
-  const { draft, quickCheckAmounts } = calculation;
+  const { draft, otherDraft, quickCheckAmounts } = calculation;
   const { startDate = "", selfEmployedIndicator: isBusiness = false } = employment;
-  if (isBusiness === (draft.kind === "self_employment")) {
-    const started =
-      draft.kind === "employment"
-        ? { ...draft, employerStartDate: startDate }
-        : { ...draft, ownershipStartDate: startDate };
-    await ctx.db.patch(calculation._id, { draft: started });
-  } else {
-    const sum = Object.values(quickCheckAmounts).reduce((total, amount) => total + amount, 0);
-    const amounts = isBusiness ? { SelfEmploymentIncome: sum } : { Base: Math.max(0, sum) };
-    await ctx.db.patch(calculation._id, { draft: emptyDraft(employment), quickCheckAmounts: amounts });
-  }
+  const isSwitched = isBusiness !== (draft.kind === "self_employment");
+  const next = isSwitched ? (otherDraft ?? emptyDraft(employment)) : draft;
+  const { SelfEmploymentIncome: profit = 0, ...pay } = quickCheckAmounts;
+  const wages = Object.values(pay).reduce((total, amount) => total + amount, 0);
+  // What is known of the income counts on, until somebody enters the other kind.
+  const carried = isBusiness ? { SelfEmploymentIncome: profit || wages } : wages === 0 && { Base: Math.max(0, profit) };
+  await ctx.db.patch(calculation._id, {
+    draft:
+      next.kind === "employment"
+        ? { ...next, employerStartDate: startDate }
+        : { ...next, ownershipStartDate: startDate },
+    ...(isSwitched && { otherDraft: draft, quickCheckAmounts: { ...quickCheckAmounts, ...carried } }),
+  });
   await renewIncomes(ctx, loan, employment);
 }
 

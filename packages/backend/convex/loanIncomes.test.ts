@@ -165,10 +165,16 @@ test("a job that somebody enters counts until it ends, and a business has anothe
     employmentId: id,
     update: { quickCheckAmounts: { Base: 4000 } },
   });
-  expect(await draft()).toMatchObject({ kind: "employment", employerStartDate: "2026-03-01" });
+  const wages = await draft();
+  expect(wages).toMatchObject({ kind: "employment", employerStartDate: "2026-03-01" });
   expect(await income()).toBe(400_000);
+  const entered = { ...wages, payRate: 4000 } as typeof wages;
+  await nora.mutation(api.loanIncomeCalculations.update, { employmentId: id, update: { draft: entered } });
   await change({ selfEmployedIndicator: true });
   expect(await draft()).toMatchObject({ kind: "self_employment", ownershipStartDate: "2026-03-01" });
+  expect(await income()).toBe(400_000);
+  await change({ selfEmployedIndicator: false });
+  expect(await draft(), "pressed by mistake").toEqual(entered);
   expect(await income()).toBe(400_000);
   await change({ endDate: "2026-05-31" });
   expect(await income()).toBeUndefined();

@@ -53,6 +53,8 @@ export const incomeTables = {
     employmentId: v.id("loanEmployments"),
     editorMode: v.optional(literals("quick_check", "calculator")),
     draft: vIncomeDraft,
+    /** What was entered while the job was of the other kind: wages or a business. */
+    otherDraft: v.optional(vIncomeDraft),
     quickCheckAmounts: v
       .object({
         Base: vUsd,
