@@ -113,8 +113,8 @@ async function hasAnswered(
 const LOOKED_THROUGH = 20;
 
 async function settleAnswer(ctx: MutationCtx, run: Run, { text, isSettled, draft }: Written): Promise<unknown> {
-  const loan = await ctx.db.get(run.loanId);
-  if (!loan || !run.toAnswer) return;
+  if (!run.toAnswer) return;
+  const loan = (await ctx.db.get(run.loanId))!;
   await ctx.db.patch(run._id, { toAnswer: undefined });
   if (run.status === "exited") return;
   const { toId, from, medium, subject, text: asked } = run.toAnswer;

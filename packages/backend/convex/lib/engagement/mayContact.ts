@@ -111,8 +111,6 @@ async function homeState(ctx: QueryCtx, { _id }: Doc<"loanPeople">): Promise<str
   return residences.find(({ residencyType }) => residencyType === "Current")?.address.stateCode;
 }
 
-const GONE: Permission = { kind: "never", reason: "The loan no longer exists" };
-
 type Sending = Pick<Contact, "medium" | "by" | "asked"> & { stepId?: StepId };
 
 /** Whether something that a run has planned may leave now: the run goes on, and its borrower may be contacted. */
@@ -123,9 +121,9 @@ export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }
   if (paused && stepId) return { kind: "paused" };
   // The borrower has just answered, and it may be the officer who has to go on: within a minute after the agent is late.
   if (toAnswer && stepId) return { kind: "asleep", until: Math.max(toAnswer.dueAt, Date.now() + MINUTE) };
-  const loan = await ctx.db.get(run.loanId);
+  const loan = (await ctx.db.get(run.loanId))!;
   const hours = plannedSteps.find((planned) => planned.stepId === stepId)?.step.executionWindow;
-  return loan ? mayContact(ctx, { ...contact, loan, sequenceId: run.sequenceId, hours }) : GONE;
+  return mayContact(ctx, { ...contact, loan, sequenceId: run.sequenceId, hours });
 }
 
 /** The same for a text or letter that waits to leave for a number or address. What members write is up to them. */
@@ -155,8 +153,7 @@ export async function mayDial(ctx: QueryCtx, dial: Doc<"pendingDials">, by?: Cal
   const run = dial.runId && (await ctx.db.get(dial.runId));
   const stepRun = dial.stepRunId && (await ctx.db.get(dial.stepRunId));
   if (run && stepRun) return mayRunSend(ctx, run, { medium: "dial", by, stepId: stepRun.stepId });
-  const loan = await ctx.db.get(dial.loanId);
-  return loan ? mayContact(ctx, { medium: "dial", by, loan }) : GONE;
+  return mayContact(ctx, { medium: "dial", by, loan: (await ctx.db.get(dial.loanId))! });
 }
 
 /** Whether something that nobody has understood yet keeps back what a run sends next. */

@@ -153,10 +153,8 @@ export async function finishStep(
 /** Whoever works the loan relies on the sequence: its log says that nobody was reached. */
 async function failRun(ctx: MutationCtx, run: Run, reason: string): Promise<void> {
   await endRun(ctx, run, reason, "failed");
-  const loan = await ctx.db.get(run.loanId);
-  if (!loan) return;
   await recordActivity(ctx, {
-    loan,
+    loan: (await ctx.db.get(run.loanId))!,
     actor: { kind: "system", label: run.sequenceName },
     actionText: `failed: ${reason.charAt(0).toLowerCase()}${reason.slice(1, -1)}`,
     event: { kind: "sequenceEnded" },

@@ -95,9 +95,8 @@ async function mayAgentAnswer(ctx: QueryCtx, run: Run, { from, medium }: Answer)
   const { orgId, status, answeredAt, paused, loanId } = run;
   const { sequenceReplyHandlingEnabled } = await automationOf(ctx, orgId);
   if (status !== "running" || paused || answeredAt !== undefined || !sequenceReplyHandlingEnabled) return false;
-  const loan = await ctx.db.get(loanId);
-  const isLicensed = loan !== null && !(await unlicensedOfficer(ctx, loan));
-  return isLicensed && (await openRepliesAt(ctx, orgId, from, medium)).length === 0;
+  if (await unlicensedOfficer(ctx, (await ctx.db.get(loanId))!)) return false;
+  return (await openRepliesAt(ctx, orgId, from, medium)).length === 0;
 }
 
 function reasonOf({ refuses, writer }: Meaning): string | undefined {
@@ -179,11 +178,10 @@ async function hasOpenStep(ctx: QueryCtx, run: Run, mayBeCorrected = false): Pro
 }
 
 async function endRefused(ctx: MutationCtx, run: Run): Promise<void> {
-  const loan = await ctx.db.get(run.loanId);
-  if (!loan || (await hasOpenStep(ctx, run, true))) return;
+  if (await hasOpenStep(ctx, run, true)) return;
   await endRun(ctx, run, "Borrower opted out");
   await recordActivity(ctx, {
-    loan,
+    loan: (await ctx.db.get(run.loanId))!,
     actor: { kind: "system", label: run.sequenceName },
     event: { kind: "sequenceEnded" },
     actionText: "ended, because the borrower opted out",
@@ -200,11 +198,10 @@ export async function endRunsAt(ctx: MutationCtx, orgId: Id<"organizations">, wa
 /** All sequences for these loans wait until somebody has heard what their borrower left on the recorder. */
 export async function holdForMessage(ctx: MutationCtx, loan: Doc<"newLoans">, from: string): Promise<void> {
   for (const run of await runningFor(ctx, await loansAt(ctx, loan, [from]))) {
-    const own = run.paused ? null : await ctx.db.get(run.loanId);
-    if (!own) continue;
+    if (run.paused) continue;
     await holdRun(ctx, run, true);
     await recordActivity(ctx, {
-      loan: own,
+      loan: (await ctx.db.get(run.loanId))!,
       actor: { kind: "system", label: run.sequenceName },
       event: { kind: "sequencePaused" },
       actionText: "waits, because the borrower left a message",
@@ -229,14 +226,13 @@ export async function handOverTo(
   { said, reason, waits: mayWait = true, agent }: HandOver = {},
 ): Promise<Id<"tasks">> {
   const taskId = await addReplyTask(ctx, run, { ...answer, agent }, said ?? (await saidBy(ctx, run)));
-  const loan = await ctx.db.get(run.loanId);
-  if (!loan) return taskId;
+  const loan = (await ctx.db.get(run.loanId))!;
   const waits = mayWait && run.status === "running";
   if (waits) for (const each of await runningRunsOf(ctx, loan._id)) if (!each.paused) await holdRun(ctx, each, true);
   const { words, from } = answer;
   const isKnown = (await personWith(ctx, loan._id, from)) !== undefined;
   const who = isKnown ? "the borrower" : formatPhone(from);
-  const { pausedAt, finishedAt } = (await ctx.db.get(run._id)) ?? run;
+  const { pausedAt, finishedAt } = (await ctx.db.get(run._id))!;
   const activityId = await recordActivity(ctx, {
     loan,
     actor: { kind: "system", label: run.sequenceName },

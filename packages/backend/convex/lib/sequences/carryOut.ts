@@ -59,9 +59,8 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   const now = Date.now();
   const run = await ctx.db.get(runId);
   if (run?.status !== "running" || run.paused || run.nextDueAt === undefined || run.nextDueAt > now) return;
-  const planned = run.plannedSteps[run.nextIndex];
-  const loan = await ctx.db.get(run.loanId);
-  if (!planned || !loan) return endRun(ctx, run, "The loan no longer exists");
+  const planned = run.plannedSteps[run.nextIndex]!;
+  const loan = (await ctx.db.get(run.loanId))!;
   const permission = await mayRunSend(ctx, run, { medium: planned.type, stepId: planned.stepId });
   if (permission.kind === "never" && permission.otherWays) return leaveOut(ctx, run, planned, permission.reason);
   if (permission.kind === "never") return endRun(ctx, run, permission.reason);
