@@ -57,6 +57,8 @@ const VERB = new RegExp(String.raw`\b(?:(${WORSENING})|${IMPROVING})\b`, "gi");
 const NEGATION = /\b(?:not|never|cannot|no longer|(?:do|does|should|must|ca|wo)n'?t|instead|unless|except)\b/i;
 const AMOUNT_RANGE = /\b(?:between|at least|at most|up to|more than|less than|or)\b|\d\s+(?:to|and)\s+\d/i;
 const ABOUT_PRICE = /\b(?:price|pricing)\b/i;
+/** "Increase the rate by 0.25 points" speaks of another quarter than one of the price. */
+const ABOUT_RATE = /\b(?:rates?|apr)\b/i;
 const POINTS = /\b(?:basis points?|points?|pts?|bps)\b/i;
 const DOLLARS = /\$|\b(?:dollars?|usd)\b/i;
 const MOST_CANDIDATES = 254;
@@ -68,6 +70,7 @@ export function extractLoanRuleAction(text: string): RuleActionReading {
   const rest = withoutAmounts(actionText, candidates);
   const unclear =
     NEGATION.test(actionText) ||
+    ABOUT_RATE.test(actionText) ||
     AMOUNT_RANGE.test(actionText) ||
     verbs.length > 1 ||
     (candidates.length > 0 && UNREAD_AMOUNT.test(rest));
@@ -94,11 +97,12 @@ function namedUnit(text: string): AmountUnit | null {
 const DIGITS = String.raw`(?:\d[\d,.]*|\.\d+)`;
 const SCALE = "(?:thousand|million|k|m)";
 const FRACTION = String.raw`(?:a\s+)?(?:half|quarter)(?:\s+(?:of\s+)?a)?`;
+const QUOTIENT = String.raw`(?:\d{1,3}\s+)?\d{1,3}/\d{1,3}`;
 const AMOUNT = new RegExp(
   [
     String.raw`(?<![\w.,$+/−–—-]|[−–—-]\s)(?:`,
     String.raw`(?<dollars>\$[+-]?${DIGITS}(?:\s*${SCALE})?)(?:\s*(?:dollars?|usd)\b)?(?![\w.,%])|`,
-    String.raw`(?<quantity>${FRACTION}|(?<!\bof\s)an?|one|two|three|four|five|[+-]?${DIGITS}(?:\s*${SCALE})?)`,
+    String.raw`(?<quantity>${FRACTION}|${QUOTIENT}|(?<!\bof\s)an?|one|two|three|four|five|[+-]?${DIGITS}(?:\s*${SCALE})?)`,
     String.raw`\s+(?<unit>basis points?|bps|points?|pts?|dollars?|usd)\b)`,
   ].join(""),
   "gi",
@@ -166,5 +170,15 @@ const WORDS = new Map([
 function readQuantity(text: string): number | null {
   if (text.includes("half")) return 0.5;
   if (text.includes("quarter")) return 0.25;
+  if (text.includes("/")) return readQuotient(text);
   return WORDS.get(text) ?? parseLoanConditionNumber(text);
+}
+
+/** "1/8" and "1 1/8", as price sheets write points. */
+function readQuotient(text: string): number | null {
+  const [under, over, whole = 0] = text
+    .split(/[\s/]+/)
+    .map(Number)
+    .toReversed() as [number, number, number?];
+  return under === 0 ? null : whole + over / under;
 }
