@@ -155,7 +155,8 @@ async function* withoutRight({ backend, ours, secret, attempt }: Setting, each: 
   if (access.proof) return;
   const { args } = fillArguments(each, () => secret);
   const { answer: toStranger } = await attempt(backend, each, args);
-  if (!toStranger.includes("Sign in to continue.")) yield `It answers somebody who isn't signed in: ${toStranger}`;
+  // By this code a window keeps the edits that it sends after its session has ended.
+  if (!toStranger.includes("sessionEnded")) yield `It answers somebody who isn't signed in: ${toStranger}`;
   const expected =
     access.otherwise === undefined ? NO_PERMISSION : JSON.stringify(convexToJson(access.otherwise as Value));
   const { right } = access;

@@ -8,7 +8,7 @@ import { httpAction, type MutationCtx } from "./_generated/server";
 import { type Account, accountsOf, isResting, ownAddresses, workingAccount } from "./lib/connections/accounts";
 import { momentOf } from "./lib/calendar";
 import { findCaller, membershipsOf } from "./lib/caller";
-import { fail } from "./lib/errors";
+import { fail, failGone } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery, memberQuery } from "./lib/functions";
 import { wayOf } from "./lib/loan/loanPeople";
 import { forgetMailbox } from "./lib/messages/forgetMailbox";
@@ -61,7 +61,7 @@ export const begin = internalMutation({
     const membershipId = caller.membership._id;
     const accountType = provider === "OUTLOOK" ? ("OUTLOOK" as const) : ("GOOGLE_OAUTH" as const);
     const named = accountId && (await findOwnRow({ ...ctx, caller }, "accountConnections", accountId));
-    if (accountId && (!named || named.membershipId !== membershipId)) fail("This record no longer exists.");
+    if (accountId && (!named || named.membershipId !== membershipId)) failGone();
     const waiting = (await accountsOf(ctx, membershipId)).find(
       (account) => account.accountType === accountType && account.status === "CONNECTING",
     );
@@ -138,7 +138,7 @@ export const findMine = internalQuery({
   handler: async (ctx, { accountId }) => {
     const caller = await findCaller(ctx);
     const account = await findOwnRow({ ...ctx, caller }, "accountConnections", accountId);
-    return account?.membershipId === caller.membership._id ? account._id : fail("This record no longer exists.");
+    return account?.membershipId === caller.membership._id ? account._id : failGone();
   },
 });
 

@@ -7,7 +7,7 @@ import { v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import type { Caller } from "./lib/caller";
-import { fail } from "./lib/errors";
+import { fail, failGone } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { firstRows, onePage, pageWhere } from "./lib/paging";
 import { type FieldsOf, ownRow, without } from "./lib/rows";
@@ -20,7 +20,7 @@ const shown = (chat: Chat) => without(chat, "startedAt", "pinnedAt");
 /** A chat belongs to its member alone. */
 async function ownChat(ctx: QueryCtx & { caller: Caller }, id: string): Promise<Chat> {
   const chat = await ownRow(ctx, "chats", id);
-  return chat.membershipId === ctx.caller.membership._id ? chat : fail("This record no longer exists.");
+  return chat.membershipId === ctx.caller.membership._id ? chat : failGone();
 }
 
 // The agent tells of the loans that its member may open: who has become a borrower reads none of the earlier chats.

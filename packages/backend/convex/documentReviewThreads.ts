@@ -12,7 +12,7 @@ import {
   mayEndReview,
 } from "./lib/documents/loanDocument";
 import { fileByKey } from "./lib/files/files";
-import { fail, NO_PERMISSION } from "./lib/errors";
+import { fail, failGone, NO_PERMISSION } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
 import { ownRow } from "./lib/rows";
@@ -130,7 +130,7 @@ async function threadOf(
 ) {
   const loan = await loanByRoute(ctx, route);
   const thread = await ownRow(ctx, "documentReviewThreads", id);
-  return thread.loanId === loan._id ? thread : fail("This record no longer exists.");
+  return thread.loanId === loan._id ? thread : failGone();
 }
 
 export const reply = memberMutation({

@@ -4,7 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { checkLoginLength, connectionOfKind, saveConnection } from "./lib/connections/connections";
 import { openUnderwritingLogin } from "./lib/connections/underwritingLogins";
-import { fail } from "./lib/errors";
+import { fail, failGone } from "./lib/errors";
 import { seal } from "./lib/files/seal";
 import { internalMutation, internalQuery, memberAction } from "./lib/functions";
 import { type SponsoringLender, type UnderwritingLogin, underwritingAgency } from "./partners/underwriting";
@@ -21,7 +21,7 @@ interface OwnConnection {
 
 async function ownConnection(ctx: QueryCtx, { orgId, connectionId }: OwnConnection): Promise<FannieMaeConfig | null> {
   const shown = connectionId && (await ctx.db.get(connectionId));
-  if (connectionId && shown?.orgId !== orgId) fail("This record no longer exists.");
+  if (connectionId && shown?.orgId !== orgId) failGone();
   if (shown && shown.config.kind !== "fannie-mae") fail("This connection belongs to another service.");
   return ((await connectionOfKind(ctx, orgId, "fannie-mae"))?.config ?? null) as FannieMaeConfig | null;
 }

@@ -9,7 +9,7 @@ import type { ActionCtx, MutationCtx } from "./_generated/server";
 import { addDocumentFile } from "./documentProcessing";
 import { findCaller } from "./lib/caller";
 import { openUnderwritingLogin } from "./lib/connections/underwritingLogins";
-import { fail } from "./lib/errors";
+import { fail, failGone } from "./lib/errors";
 import { confirmFile, fileUrl, issueFile, takeFile } from "./lib/files/files";
 import { unseal } from "./lib/files/seal";
 import {
@@ -231,7 +231,7 @@ export const recover = memberMutation({
   handler: async (ctx, { findingsId, loanKey }) => {
     const loan = await loanByKey(ctx, loanKey);
     const finding = await findOwnRow(ctx, "ausFindings", findingsId);
-    if (finding?.loanId !== loan._id) fail("This record no longer exists.");
+    if (finding?.loanId !== loan._id) failGone();
     const uncertain = (await runOf(ctx, finding)).filter(
       ({ status, outcome }) => status === "pending" && outcome === "uncertain",
     );

@@ -1,6 +1,6 @@
 import { v } from "convex/values";
 import { memberMutation, memberQuery } from "./lib/functions";
-import { fail } from "./lib/errors";
+import { failGone } from "./lib/errors";
 import { vMemberPreferenceFields } from "./schema/organisation";
 
 export const get = memberQuery({
@@ -18,7 +18,7 @@ export const update = memberMutation({
   args: { id: v.id("memberPreferences"), update: v.object(vMemberPreferenceFields) },
   handler: async ({ db, caller }, { id, update: changes }) => {
     const preferences = await db.get(id);
-    if (preferences?.membershipId !== caller.membership._id) fail("This record no longer exists.");
+    if (preferences?.membershipId !== caller.membership._id) failGone();
     await db.patch(id, changes);
   },
 });

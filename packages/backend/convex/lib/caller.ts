@@ -31,7 +31,8 @@ export function requireRight(caller: Caller, right: Right): void {
  */
 export async function findCaller(ctx: QueryCtx): Promise<Caller> {
   const identity = await ctx.auth.getUserIdentity();
-  if (!identity) fail("Sign in to continue.");
+  // The window of a session that has just ended may still send what waited for the line.
+  if (!identity) fail("Sign in to continue.", "sessionEnded");
   const { activeOrganizationId: organizationAuthId, sessionId, subject } = identity;
   const session = typeof sessionId === "string" ? await openSession(ctx, sessionId) : null;
   if (session?.userAuthId !== subject) fail("Sign in to continue.", "sessionEnded");

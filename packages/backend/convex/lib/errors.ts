@@ -6,6 +6,11 @@ export function fail(message: string, code?: string): never {
   throw new ConvexError(code === undefined ? message : { code, message });
 }
 
+/** Pages take a removal that meets this for done. */
+export function failGone(): never {
+  fail("This record no longer exists.", "gone");
+}
+
 export const NO_PERMISSION = "You don't have permission to do this.";
 
 /** Lets the sentence of a broken rule through: of all that a function throws, only these errors reach the screen. */

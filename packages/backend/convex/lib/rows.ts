@@ -3,7 +3,7 @@ import type { GenericValidator } from "convex/values";
 import type { Doc, Id, TableNames } from "../_generated/dataModel";
 import type { QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
-import { fail } from "./errors";
+import { failGone } from "./errors";
 
 type OwnedTable = { [T in TableNames]: Doc<T> extends { orgId: Id<"organizations"> } ? T : never }[TableNames];
 
@@ -37,7 +37,7 @@ export async function ownRow<T extends OwnedTable>(
   table: T,
   id: string,
 ): Promise<Doc<T>> {
-  return (await findOwnRow(ctx, table, id)) ?? fail("This record no longer exists.", "gone");
+  return (await findOwnRow(ctx, table, id)) ?? failGone();
 }
 
 /** A loan's own rows, oldest first. */
