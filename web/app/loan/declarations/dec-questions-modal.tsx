@@ -57,7 +57,7 @@ function Questions({ loanKey, isPurchase }: DecQuestionsModalProps) {
               <QuestionRow key={question.field} question={question} borrowers={borrowers} onAnswer={answer} />
             ));
           return (
-            <section key={title} aria-label={title} className="rounded-2xl border pb-1">
+            <section key={title} aria-label={title} className="overflow-clip rounded-2xl border pb-1">
               <BorrowerHeader title={title} borrowers={borrowers} />
               {fadesOut ? <AnimatePresence>{rows}</AnimatePresence> : rows}
             </section>
@@ -74,8 +74,8 @@ const QUESTION = "sticky -left-4 z-1 flex items-center -mr-4 self-stretch bg-dia
 
 function BorrowerHeader({ title, borrowers }: { title: string; borrowers: readonly Borrower[] }) {
   return (
-    <div className={cn(ROW, "sticky -top-1 z-2 rounded-t-2xl border-b bg-dialog pr-4")}>
-      <h3 className={cn(QUESTION, "rounded-tl-2xl py-3 font-semibold")}>{title}</h3>
+    <div className={cn(ROW, "sticky -top-1 z-2 border-b bg-dialog pr-4")}>
+      <h3 className={cn(QUESTION, "py-3 font-semibold")}>{title}</h3>
       {borrowers.map((borrower) => (
         <div key={borrower._id} className="flex min-w-0 items-center gap-2">
           <Avatar
