@@ -18,6 +18,7 @@ test("two keys open a screen, but not while someone types or hesitates", async (
       <div role="listbox" aria-label="Type" tabIndex={0}>
         Gift of Cash
       </div>
+      <button type="button" role="combobox" aria-label="Stage" aria-expanded={false} aria-controls="stages" />
       <Navigator />
       <Screen />
     </WithRouter>,
@@ -30,6 +31,11 @@ test("two keys open a screen, but not while someone types or hesitates", async (
     await userEvent.keyboard("gi");
     expect(path()).toBe("/tasks");
   }
+  // Its "g" was no key of the page.
+  await userEvent.click(page.getByLabelText("Note"));
+  await userEvent.keyboard("g{Tab}{Tab}i");
+  expect(path()).toBe("/tasks");
+  await expect.element(choice).not.toBeInTheDocument();
   (document.activeElement as HTMLElement).blur();
 
   await userEvent.keyboard("g");
@@ -38,6 +44,8 @@ test("two keys open a screen, but not while someone types or hesitates", async (
   await userEvent.keyboard("i");
   expect(path()).toBe("/tasks");
 
+  // Who has just picked a stage is still at it.
+  (page.getByLabelText("Stage").element() as HTMLElement).focus();
   await userEvent.keyboard("{Escape}gi");
   expect(path()).toBe("/inbox");
   await userEvent.keyboard("f");

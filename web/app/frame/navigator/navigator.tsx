@@ -3,7 +3,7 @@ import { Kbd } from "@velto/ui/components/kbd";
 import { useIsBehindDialog } from "@velto/ui/lib/dialog-layer";
 import { cn } from "@velto/ui/lib/cn";
 import { endWord, isTypedInto, lastTyped } from "@velto/ui/lib/last-typed";
-import { useEffect, useState, useSyncExternalStore } from "react";
+import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { useRouter } from "@/lib/navigation/router-context";
 import { NAVIGATOR_OPTIONS } from "./navigator-options";
 
@@ -15,33 +15,37 @@ declare module "@tanstack/react-hotkeys" {
 
 const GROUP = "navigator";
 const TIMEOUT = 1000;
+/** By themselves the keys would rest on closed pickers too, also on those that leave letters to the page. */
+const ANYWHERE = { ignoreInputs: false, preventDefault: false, stopPropagation: false };
 
 /** Opens the main screens by two keys, and shows the choice after the first one. */
 export function Navigator() {
   const router = useRouter();
   const isBehindDialog = useIsBehindDialog();
+  const isBegun = useRef(false);
   useHotkeys(
     NAVIGATOR_OPTIONS.map(({ name, route, sequence }) => ({
       hotkey: sequence,
       callback: (event) => {
-        const isWord = !sequence.join("").toLowerCase().endsWith(lastTyped().word);
-        if (isBehindDialog() || isTypedInto(event.target) || isWord) return;
+        if (!isBegun.current || isBehindDialog() || isTypedInto(event.target)) return;
+        event.preventDefault();
         // The next key may be one of that screen.
         endWord();
         router.push(route);
       },
-      options: { timeout: TIMEOUT, meta: { group: GROUP, name: `Navigate to ${name}` } },
+      options: { ...ANYWHERE, timeout: TIMEOUT, meta: { group: GROUP, name: `Navigate to ${name}` } },
     })),
   );
   // The screens begin to load while the second key is still on its way.
   useHotkey(
     "G",
-    () => {
-      if (isBehindDialog() || lastTyped().word !== "g") return;
+    (event) => {
+      isBegun.current = !isBehindDialog() && !isTypedInto(event.target) && lastTyped().word === "g";
+      if (!isBegun.current) return;
       router.prefetch("/my-loans");
       router.prefetch("/settings/preferences");
     },
-    { meta: { name: "navigator-primer" }, preventDefault: false, stopPropagation: false },
+    { ...ANYWHERE, meta: { name: "navigator-primer" } },
   );
   return useIsGoing() ? <Choice /> : null;
 }
@@ -51,7 +55,7 @@ function Choice() {
   "use no memo"; // Whether a dialog lies over the page is read anew each time.
   const isBehindDialog = useIsBehindDialog();
   const heldKeys = useHeldKeys();
-  if (isBehindDialog() || isTypedInto(document.activeElement)) return null;
+  if (isBehindDialog() || isTypedInto(document.activeElement) || lastTyped().word.length > 2) return null;
   return (
     <div
       data-slot="navigator"
