@@ -6,7 +6,7 @@ export function fail(message: string, code?: string): never {
   throw new ConvexError(code === undefined ? message : { code, message });
 }
 
-/** Also for what is somebody else's: a refusal must not tell that it is there. Pages take a removal that meets this for done. */
+/** Somebody else's record counts as gone, too. Pages take a removal that meets this for done. */
 export function failGone(): never {
   fail("This record no longer exists.", "gone");
 }

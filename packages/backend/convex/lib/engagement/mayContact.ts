@@ -7,7 +7,7 @@ import type { Caller } from "../caller";
 import { canOpenLoan } from "../loan/loanAccess";
 import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
 import { personWith, primaryBorrowerOf, whoHas } from "../loan/loanPeople";
-import { type Run, stepRunsOf } from "../loan/sequenceRuns";
+import { type Run, stepRunOf } from "../loan/sequenceRuns";
 import { type Sent, senderOf } from "../sequences/sentByRun";
 import { namesOfRefused, refusalOf, refusalsOf, understoodBy } from "./refusals";
 import { reasonToStop, stopRulesOf } from "./stopRules";
@@ -143,7 +143,7 @@ export async function mayLeave(ctx: QueryCtx, sent: Sent, medium: "sms" | "email
  */
 async function isReachedAt(ctx: QueryCtx, { _id, loanId }: Run, stepId: StepId, to: string): Promise<boolean> {
   const borrower = await primaryBorrowerOf(ctx, loanId);
-  const step = (await stepRunsOf(ctx, _id)).find((one) => one.stepId === stepId);
+  const step = await stepRunOf(ctx, _id, stepId);
   if (!borrower || (step?.contactId && step.contactId !== borrower.contactId)) return false;
   return whoHas([borrower], to) !== undefined;
 }

@@ -17,6 +17,10 @@ export const stepRunsOf = (ctx: QueryCtx, runId: Id<"sequenceRuns">) =>
     .withIndex("by_runId", (q) => q.eq("runId", runId))
     .collect();
 
+/** What has become of one of its steps, if it has begun. */
+export const stepRunOf = async (ctx: QueryCtx, runId: Id<"sequenceRuns">, stepId: StepRun["stepId"]) =>
+  (await stepRunsOf(ctx, runId)).find((stepRun) => stepRun.stepId === stepId);
+
 export const runningRunsOf = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
   ctx.db
     .query("sequenceRuns")

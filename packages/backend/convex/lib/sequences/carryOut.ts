@@ -24,17 +24,26 @@ import { LONGEST_THINKING } from "../../partners/languageModel";
 import { addDial } from "../calls/waitingDials";
 import { mayRunSend } from "../engagement/mayContact";
 import { fail } from "../errors";
-import { closeRun, endRun, holdRun, type Run, type StepRun, stepRunsOf, waitOf, wakeSoon } from "../loan/sequenceRuns";
+import {
+  closeRun,
+  endRun,
+  holdRun,
+  type Run,
+  type StepRun,
+  stepRunOf,
+  stepRunsOf,
+  waitOf,
+  wakeSoon,
+} from "../loan/sequenceRuns";
 import { primaryBorrowerOf } from "../loan/loanPeople";
 import { sendLetter } from "../messages/sendLetter";
 import { sendText } from "../messages/sendText";
+import { without } from "../rows";
 import { addDraftTask, UNREAD } from "../tasks";
 import { loanFacts } from "./loanFacts";
 import { sentId } from "./sentByRun";
 
 type Planned = Run["plannedSteps"][number];
-type Message = Extract<OutboundSequenceStep, { type: Channel }>;
-type Officer = Doc<"organizationMemberships">;
 
 /** The passages that could be written for a step, by their ids. */
 export interface Written {
@@ -68,7 +77,7 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   if (permission.kind === "asleep") return ctx.db.patch(runId, { nextDueAt: permission.until });
   // Messages bear the officer's name. When that one has left, they wait until the loan has somebody new.
   if (planned.type !== "dial" && !(await officerOf(ctx, loan))) return ctx.db.patch(runId, { nextDueAt: now + HOUR });
-  const begun = (await stepRunsOf(ctx, runId)).find(({ stepId }) => stepId === planned.stepId);
+  const begun = await stepRunOf(ctx, runId, planned.stepId);
   const isAnswered = written?.stepId === planned.stepId;
   if (begun && !isAnswered && now - begun.startedAt < LONGEST_THINKING) return;
 
@@ -106,16 +115,9 @@ async function officerOf(ctx: MutationCtx, { assignedLoanOfficerId: id }: Doc<"n
 }
 
 async function beginStep(ctx: MutationCtx, runId: Id<"sequenceRuns">, planned: Planned): Promise<StepRun> {
-  const { stepId, revision, type, wait } = planned;
-  const id = await ctx.db.insert("outboundSequenceStepRuns", {
-    runId,
-    stepId,
-    revision,
-    type,
-    wait,
-    kind: "running",
-    startedAt: Date.now(),
-  });
+  const plan = without(planned, "step");
+  const begun = { runId, ...plan, kind: "running" as const, startedAt: Date.now() };
+  const id = await ctx.db.insert("outboundSequenceStepRuns", begun);
   return (await ctx.db.get(id))!;
 }
 
@@ -135,7 +137,7 @@ async function attempt<Result>(task: () => Promise<Result>, mayWait: boolean): P
 }
 
 async function leaveOut(ctx: MutationCtx, run: Run, planned: Planned, error: string): Promise<void> {
-  const begun = (await stepRunsOf(ctx, run._id)).find(({ stepId }) => stepId === planned.stepId);
+  const begun = await stepRunOf(ctx, run._id, planned.stepId);
   const { _id } = begun ?? (await beginStep(ctx, run._id, planned));
   await ctx.db.patch(_id, { kind: "failed", error, completedAt: Date.now() });
   await planNext(ctx, run, Date.now());
@@ -191,7 +193,7 @@ async function execute(
     return {};
   }
   if (step.type === "email") refuseOpenTags(step.subject);
-  const officer = (await officerOf(ctx, loan)) ?? fail("The loan has no loan officer.");
+  const officer = (await officerOf(ctx, loan))!;
   const to = step.type === "sms" ? primary.mobilePhone : primary.email;
   const { facts: told, withheld } = await loanFacts(ctx, loan, officer, to);
   const message = parseMessage(step.body);
@@ -214,13 +216,7 @@ async function execute(
   const { texts = {}, drafts = {} } = written ?? {};
   const leaveToOfficer = async (text: string, note: string): Promise<Outcome> => {
     const subject = step.type === "email" ? step.subject : undefined;
-    await addDraftTask(ctx, run, primary, {
-      medium: step.type as Channel,
-      subject,
-      text,
-      note,
-      stepRunId: stepRun._id,
-    });
+    await addDraftTask(ctx, run, primary, { medium: step.type, subject, text, note, stepRunId: stepRun._id });
     return { error: "The draft is in Tasks." };
   };
   let words: ReturnType<typeof wordsWith>;
@@ -234,7 +230,7 @@ async function execute(
   if (isForOfficer) return leaveToOfficer(words.body, `${way} came with a lead and gets only what that said.`);
   // A passage that no text message has room for counts as not written: its fallback stands there.
   const isTooLong = step.type === "sms" && withStopOffer(words.body).length > LONGEST.smsText;
-  return send(ctx, { run, loan, step, stepRun }, { officer, primary, ...(isTooLong ? wordsWith({}) : words) });
+  return send(ctx, { run, loan, stepRun }, { step, officer, primary, ...(isTooLong ? wordsWith({}) : words) });
 }
 
 const askWriter = (ctx: MutationCtx, run: Run, { stepId }: StepRun, generations: Generation[]) =>
@@ -246,7 +242,8 @@ const askWriter = (ctx: MutationCtx, run: Run, { stepId }: StepRun, generations:
   });
 
 interface Words {
-  officer: Officer;
+  step: Extract<OutboundSequenceStep, { type: Channel }>;
+  officer: Doc<"organizationMemberships">;
   primary: Doc<"loanPeople">;
   body: string;
   html: string | undefined;
@@ -268,21 +265,21 @@ async function hasTextedAt(ctx: MutationCtx, runId: Id<"sequenceRuns">, phone: s
 
 async function send(
   ctx: MutationCtx,
-  { run, loan, step, stepRun }: Occasion,
-  { officer: owner, primary, body, html }: Words,
+  { run, loan, stepRun }: Omit<Occasion, "step">,
+  { step, officer: owner, primary, body, html }: Words,
 ): Promise<Outcome> {
   const common = { owner, loanId: loan._id, messageId: sentId(run._id, stepRun.stepId) };
   const actor = { kind: "system" as const, label: run.sequenceName };
   const { contactId } = primary;
-  if ((step as Message).type === "sms") {
+  if (step.type === "sms") {
     if (!primary.mobilePhone) fail("The borrower has no phone number.");
     const text = (await hasTextedAt(ctx, run._id, primary.mobilePhone)) ? body : withStopOffer(body);
     if (text.length > LONGEST.smsText) fail(`The message is longer than ${LONGEST.smsText} characters.`);
     const { _id: messageId } = await sendText(ctx, { ...common, to: primary.mobilePhone, body: text, actor });
     return { messageId, contactId };
   }
-  const contact = (await ctx.db.get(contactId)) ?? fail("The borrower has no email address.");
-  const subject = "subject" in step ? step.subject : "";
+  const contact = (await ctx.db.get(contactId))!;
+  const { subject } = step;
   const ending = letterEnding((await ctx.db.get(run.orgId))!);
   const letter = { text: body + ending.text, html: html && html + ending.html };
   const letterId = await sendLetter(ctx, { ...common, ...letter, contact, subject, actor, isBulk: true });

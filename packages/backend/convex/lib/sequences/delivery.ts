@@ -1,7 +1,7 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { primaryBorrowerOf } from "../loan/loanPeople";
-import { closeRun, finishStep, MAY_HAVE_LEFT, type Run, stepRunsOf } from "../loan/sequenceRuns";
+import { closeRun, finishStep, MAY_HAVE_LEFT, type Run, stepRunOf } from "../loan/sequenceRuns";
 import { addDraftTask, replyTasksOf } from "../tasks";
 import { handOverTo, saidBy } from "./answers";
 import { senderOf } from "./sentByRun";
@@ -13,7 +13,7 @@ type Sent = Doc<"smsMessages"> | Doc<"emailMessages">;
 async function findSender(ctx: MutationCtx, sent: Sent) {
   const { runId, stepId } = senderOf(ctx, sent);
   const run = runId && (await ctx.db.get(runId));
-  const stepRun = run && stepId && (await stepRunsOf(ctx, run._id)).find((one) => one.stepId === stepId);
+  const stepRun = run && stepId && (await stepRunOf(ctx, run._id, stepId));
   return { run, stepRun };
 }
 
