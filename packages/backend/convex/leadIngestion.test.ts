@@ -211,6 +211,14 @@ test("nothing leaves to a lead from a state without a licensed officer, and the 
   expect(await letters()).toBe(1);
 });
 
+test("people for whom a bought list names one address each enter the sequence, and nobody does twice", async () => {
+  const { backend, company, post } = await start();
+  await enrollNewLeads(backend, company, { id: "1", type: "dial", wait: { amount: 1, unit: "hours" } });
+  for (const [index, lastName] of ["Stone", "Trent", "Trent"].entries())
+    await post({ ...lead(index), "primaryBorrower.lastName": lastName, "primaryBorrower.email": "none@none.com" });
+  expect(await backend.run(({ db }) => db.query("sequenceRuns").collect())).toHaveLength(2);
+});
+
 test("sequences write by themselves to ordinary American numbers, and to 50 strangers an hour without a key", async () => {
   const { backend, company, post } = await start();
   await enrollNewLeads(backend, company, { id: "1", type: "dial", wait: { amount: 1, unit: "hours" } });

@@ -19,6 +19,17 @@ interface Enrollment {
   requestId: string;
 }
 
+/** Couples share an address, and bought lists name one for thousands of people. */
+async function isSomebodyElse(
+  ctx: MutationCtx,
+  other: Doc<"newLoans">,
+  { borrowerName }: Doc<"newLoans">,
+  primary: Doc<"loanPeople"> | undefined,
+): Promise<boolean> {
+  const { mobilePhone } = (await primaryBorrowerOf(ctx, other._id)) ?? {};
+  return other.borrowerName !== borrowerName && mobilePhone !== primary?.mobilePhone;
+}
+
 /** Begins a run with a copy of the steps, texts included: what is edited later is for later runs. */
 export async function enrollLoan(
   ctx: MutationCtx,
@@ -39,6 +50,7 @@ export async function enrollLoan(
     const running = await runningRunsOf(ctx, loanId);
     if (!running.some((run) => run.sequenceId === sequence._id)) continue;
     const other = loanId === loan._id ? null : await ctx.db.get(loanId);
+    if (other && (await isSomebodyElse(ctx, other, loan, primary))) continue;
     fail(`${label} is already in this sequence${other ? ` with ${formatLoanKey(other)}` : ""}.`);
   }
   const refusals = primary ? await refusalsOf(ctx, primary) : [];
