@@ -79,6 +79,30 @@ test.for([
   await expect.poll(() => field.elements().map(({ textContent }) => textContent)).toEqual(next ? [next] : []);
 });
 
+test("words whose answer was lost are the same message from another window, and another one once they were sent", async () => {
+  const row = { canSend: true, conversation: {} };
+  const ids: unknown[] = [];
+  const mutation = async (_: unknown, args: object) => {
+    if (!("clientMessageId" in args)) return "talk";
+    if (ids.push(args.clientMessageId) === 1) throw new Error("The line broke.");
+  };
+  const watchQuery = () => ({ localQueryResult: () => row, onUpdate: () => () => undefined });
+  const backend = { mutation, query: async () => row, connectionState, watchQuery };
+  for (const typed of ["Hello{Enter}", "{Enter}", "Hello{Enter}"]) {
+    const before = ids.length;
+    const screen = await render(
+      <SignedIn backend={backend}>
+        <NewSmsMessage viewer={viewer} initialRecipients={recipients} onSent={() => undefined} />
+      </SignedIn>,
+    );
+    await userEvent.type(page.getByRole("textbox", { name: "Text message" }), typed);
+    await expect.poll(() => ids.length).toBe(before + 1);
+    await expect.element(page.getByRole("button", { name: "Attach files" })).toBeEnabled();
+    await screen.unmount();
+  }
+  expect(ids.map((id) => ids.indexOf(id))).toEqual([0, 0, 2]);
+});
+
 test("what was written to a borrower is still there once their number is corrected", async () => {
   const show = (phoneNumber: string) => (
     <SignedIn backend={{ connectionState }}>

@@ -3,6 +3,7 @@ import { toastManager } from "@velto/ui/components/toast";
 import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useEffectEvent, useLayoutEffect, useState } from "react";
 import { useDraft, withoutSent } from "@/lib/data/drafts";
+import { useRequestIds } from "@/lib/data/use-request-ids";
 import { SmsComposer } from "../composer/sms-composer";
 import type { SmsViewer } from "../data/rows";
 import { useSendNewSmsMessage } from "../data/send-new-message";
@@ -39,7 +40,9 @@ const UNTOUCHED: Message = { recipients: [], draft: EMPTY };
 function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
   // A borrower's number is often corrected just because the message couldn't be sent.
   const people = initial.map(({ name, phoneNumber }) => (loanId && name ? `${loanId} ${name}` : phoneNumber));
-  const [kept, setKept] = useDraft(`message:${people.join()}`, UNTOUCHED);
+  const subject = `message:${people.join()}`;
+  const [kept, setKept] = useDraft(subject, UNTOUCHED);
+  const { idOf, forget } = useRequestIds(subject);
   const [chosen, setChosen] = useState(initial);
   const isFree = initial.length === 0;
   const { draft } = kept;
@@ -53,6 +56,9 @@ function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
     recipients: isFree ? kept.recipients : chosen,
     choose: (recipients: Recipient[]) =>
       isFree ? setKept((current) => ({ ...current, recipients })) : setChosen(recipients),
+    idOf,
+    /** Begun anew, the same words are another message. */
+    beginAnew: () => forget(),
     changeDraft: (change: (draft: ConversationDraft) => Partial<ConversationDraft>) =>
       setKept((current) => ({ ...current, draft: { ...current.draft, ...change(current.draft) } })),
     clear: () => {
@@ -72,7 +78,7 @@ export function NewSmsMessage({
   onSent,
   onSendingChange,
 }: NewSmsMessageProps) {
-  const { draft, recipients, choose, changeDraft, clear } = useMessage(initialRecipients, loanId);
+  const { draft, recipients, choose, idOf, beginAnew, changeDraft, clear } = useMessage(initialRecipients, loanId);
   const [search, setSearch] = useState("");
   const [isSending, setIsSending] = useState(false);
   const uploads = useMediaUpload(viewer.limits);
@@ -92,13 +98,8 @@ export function NewSmsMessage({
     let conversationId: string;
     try {
       const numbers = recipients.map(({ phoneNumber }) => phoneNumber);
-      conversationId = await sendMessage({
-        recipients: numbers,
-        body,
-        attachments: draft.attachments,
-        loanId,
-        loanKey,
-      });
+      const message = { recipients: numbers, body, attachments: draft.attachments, loanId, loanKey };
+      conversationId = await sendMessage(message, idOf);
     } catch (error) {
       // The field that would say so is gone.
       if (!isShown.current) tellUnsent(recipients.map(recipientLabel).join(", "), (error as Error).message);
@@ -107,6 +108,7 @@ export function NewSmsMessage({
       showSending(false);
     }
     // Whoever goes on writing means the same people: the rest must not go to a conversation that opens in between.
+    beginAnew();
     let next = "";
     changeDraft((current) => {
       next = withoutSent(body)(current.body.trimStart());
@@ -146,7 +148,10 @@ export function NewSmsMessage({
         {...{ loanKey, loanId }}
         contactId={only?.contactId}
         hasContactAssociation={recipients.some(({ contactId }) => contactId !== undefined)}
-        onChange={(body) => changeDraft(() => ({ body }))}
+        onChange={(body) => {
+          if (!body) beginAnew();
+          changeDraft(() => ({ body }));
+        }}
         onAddFiles={(files) =>
           void uploads.add(files, draft.attachments.length, (media) => {
             changeDraft(({ attachments }) => ({ attachments: [...attachments, ...media] }));

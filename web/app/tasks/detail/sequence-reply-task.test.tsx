@@ -75,6 +75,17 @@ test("a refused reply stays and is sent again as the same one, an edited one as 
   expect(third!.requestId).not.toBe(first!.requestId);
 });
 
+test("a reply without an answer is still the same one after its task was opened again", async () => {
+  const first = await show([new Promise<Error>(() => {})]);
+  await userEvent.type(first.screen.getByLabelText("SMS Reply"), "Hello{Enter}");
+  await expect.poll(() => first.sent.length).toBe(1);
+  await first.screen.unmount();
+  const again = await show(["stored"]);
+  await again.screen.getByRole("button", { name: "Send Reply" }).click();
+  await expect.element(again.screen.getByLabelText("SMS Reply")).toHaveValue("");
+  expect(again.sent).toEqual([expect.objectContaining({ text: "Hello", requestId: first.sent[0]!.requestId })]);
+});
+
 test("whoever writes on while a reply is on its way sends two whole ones, and gets back what was refused", async () => {
   let refuse: (reason: Error) => void = () => {};
   const { sent, screen } = await show([new Promise<Error>((resolve) => (refuse = resolve)), "stored"]);

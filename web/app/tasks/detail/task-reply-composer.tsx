@@ -13,6 +13,7 @@ import { optimistic } from "@/lib/data/optimistic";
 import { failureSentence } from "@/lib/data/readable-error";
 import { useFailureLine } from "@/lib/data/use-failure-line";
 import { usePlaceText } from "@/lib/data/use-place-order";
+import { useRequestIds } from "@/lib/data/use-request-ids";
 import { showReply, type Task, type TaskMessage } from "../data/task-cache";
 import { MEDIUM_LABELS } from "./medium-labels";
 
@@ -36,12 +37,15 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
   const placeText = usePlaceText();
   const [sending, setSending] = useState<readonly string[]>([]);
   const [error, setError] = useFailureLine(`Reply to ${formatPhone(task.contactName)} Not Sent`);
-  /** The same text sent again after a failure is the same reply: it arrives once. */
-  const failed = useRef<{ requestId: string; text: string }>(null);
+  /** The same text sent again, after a failure or from a task that was opened anew, is the same reply: it arrives once. */
+  const { idOf, forget } = useRequestIds(`${medium}:${task._id}`);
   const label = MEDIUM_LABELS[medium];
   const from = medium === "sms" ? task.smsFrom : task.emailFrom;
   const written = sending.reduce((rest, reply) => without(reply)(rest), text);
-  const write = (next: string) => onTextChange(() => sending.join("") + next);
+  const write = (next: string) => {
+    if (!next && sending.length === 0) forget();
+    onTextChange(() => sending.join("") + next);
+  };
   const trimmed = written.trim();
   // A letter has paragraphs.
   const send = useSendingKeys(medium === "email" ? "mod+enter" : undefined);
@@ -56,7 +60,7 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (!trimmed) return;
-    const { requestId } = failed.current?.text === trimmed ? failed.current : { requestId: crypto.randomUUID() };
+    const requestId = idOf(trimmed);
     const reply = `${written}\n`;
     const end = () => setSending((others) => others.toSpliced(others.indexOf(reply), 1));
     setError(null);
@@ -71,9 +75,9 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
         end();
         onTextChange(without(reply));
       });
+      forget(trimmed);
     } catch (failure) {
       end();
-      failed.current = { requestId, text: trimmed };
       setError(failureSentence(failure, "Reply could not be sent. Try again."));
     }
   };
