@@ -5,6 +5,7 @@ import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { Trash } from "@velto/ui/components/icons/16px/trash";
 import { LinkButton } from "@velto/ui/components/link-button";
 import { cn } from "@velto/ui/lib/cn";
+import { selectOnArrival } from "@velto/ui/lib/select-on-entry";
 import { wholeDollarText } from "@velto/utils/money";
 import { useMutation } from "convex/react";
 import { useRef, useState } from "react";
@@ -75,6 +76,7 @@ function Scenario({ scenario, active, isOpen, loanKey }: ScenarioProps) {
           <div className="min-w-0">
             {isRenaming ? (
               <LocalInput
+                ref={selectOnArrival}
                 autoFocus
                 size="sm"
                 aria-label="Scenario name"
