@@ -4,7 +4,7 @@ import type { ActionCtx } from "../../_generated/server";
 import { phoneNumbersPartner } from "../../partners/phoneNumbers";
 import type { Assignment } from "./numberPools";
 
-export interface WantedNumber {
+interface WantedNumber {
   orgId: Id<"organizations">;
   phoneNumber: string;
   assignment: Assignment;

@@ -6,7 +6,7 @@ import type { NewRow } from "../rows";
 type Holders = Pick<NewRow<"pendingDials">, "officerId" | "teamId" | "propertyState">;
 
 /** Whose loan it is, and where: by this officers find the leads that they may call among thousands of others. */
-export const holdersOf = (loan: Doc<"newLoans">): Holders => ({
+const holdersOf = (loan: Doc<"newLoans">): Holders => ({
   officerId: loan.assignedLoanOfficerId,
   teamId: loan.teamId,
   propertyState: loan.subjectPropertyState?.toLowerCase(),

@@ -8,7 +8,7 @@ import { noteAnswer, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { messagesOf } from "../messages/latest";
 import { ownWords } from "../messages/letterText";
-import { notifyHandoff } from "../notifications/handoff";
+import { notifyHandoff } from "../notifications/officerNews";
 import { agentOptionsOf } from "../organization/agentOptions";
 import { without } from "../rows";
 import { addReplyTask } from "../tasks";

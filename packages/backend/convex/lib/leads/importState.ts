@@ -5,6 +5,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { deleteFile, fileByKey } from "../files/files";
 import { takeLoanNumber } from "../loan/loanNumbers";
+import { newLead } from "../notifications/officerNews";
 import { notify } from "../notifications/notify";
 import { teamForSource } from "../organization/teams";
 import { hasLoanOf, takeLead } from "./takeLead";
@@ -130,13 +131,7 @@ export async function finishImport(ctx: MutationCtx, csvImport: Import): Promise
     if (!loan || membershipId === csvImport.createdBy) continue;
     await notify(ctx, {
       membershipIds: [membershipId],
-      payload: {
-        kind: "newLead",
-        loanId,
-        state: loan.subjectPropertyState ?? "",
-        teamIdentifier: loan.teamIdentifier,
-        loanNumber: loan.loanNumber,
-      },
+      payload: newLead(loan),
       subjectId: _id,
       loan,
       count,

@@ -83,7 +83,7 @@ export async function receiveLead(
 }
 
 /** Spreads the share evenly: with 50 % each second lead is taken in. */
-export const isInShare = (count: number, percent: number): boolean =>
+const isInShare = (count: number, percent: number): boolean =>
   Math.floor((count * percent) / 100 + 1e-9) > Math.floor(((count - 1) * percent) / 100 + 1e-9);
 
 async function countedIntake(ctx: MutationCtx, source: Doc<"leadProviders">): Promise<Doc<"leadIntakes"> | null> {

@@ -16,9 +16,8 @@ import { unprovenWays } from "../loan/loanPeople";
 import { enrollLoan } from "../sequences/enroll";
 import { activeLeadSequences } from "../sequences/leadSequences";
 import { factsOfLoan } from "../sequences/loanFacts";
-import { notify } from "../notifications/notify";
+import { tellOfLead } from "../notifications/officerNews";
 import { tellOfMissingLicense } from "../organization/licenses";
-import { whoSeesTo } from "../organization/takeOver";
 import { teamForSource } from "../organization/teams";
 import { cutText } from "../text";
 import { loanWithKey, personKeys } from "./leadKeys";
@@ -126,7 +125,6 @@ export async function tellOfReturn(
   loan: Doc<"newLoans">,
   { lead, actor, tellNobody }: Pick<Arrival, "lead" | "actor" | "tellNobody">,
 ): Promise<void> {
-  const { _id: loanId, orgId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
   await recordActivity(ctx, {
     loan,
     actor,
@@ -134,15 +132,8 @@ export async function tellOfReturn(
     event: { kind: "askedAgain" },
     mergeKey: "askedAgain",
   });
-  const officer = tellNobody ? undefined : await whoSeesTo(ctx, { orgId, loan });
-  if (!officer) return;
   const askedAgain = fullNameOf(lead.person) || loan.borrowerName || "A borrower";
-  await notify(ctx, {
-    membershipIds: [officer._id],
-    payload: { kind: "newLead", loanId, state, teamIdentifier, loanNumber, askedAgain },
-    subjectId: `${loanId} again`,
-    loan,
-  });
+  if (!tellNobody) await tellOfLead(ctx, loan, `${loan._id} again`, { askedAgain });
 }
 
 export async function keepPayload(
@@ -284,19 +275,11 @@ async function beginSequences(ctx: MutationCtx, loan: Doc<"newLoans">, held: str
 
 /** Whoever works the loan decides whether a sequence writes to this person. */
 export async function leaveToOfficer(ctx: MutationCtx, loan: Doc<"newLoans">, reason: string): Promise<void> {
-  const { _id: loanId, orgId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
   await recordActivity(ctx, {
     loan,
     actor: { kind: "system", label: "Velto" },
     actionText: `left the sequences of this lead to its officer, since ${reason}`,
     event: { kind: "sequencesHeld" },
   });
-  const officer = await whoSeesTo(ctx, { orgId, loan });
-  if (!officer) return;
-  await notify(ctx, {
-    membershipIds: [officer._id],
-    payload: { kind: "newLead", loanId, state, teamIdentifier, loanNumber, isHeld: true },
-    subjectId: "leads that wait",
-    loan,
-  });
+  await tellOfLead(ctx, loan, "leads that wait", { isHeld: true });
 }

@@ -172,7 +172,7 @@ type Named = Pick<Participant, "name" | "email" | "entity">;
  * How a conversation calls whoever is at a number: as the loan does that it is about. Colleagues' borrowers have a name once
  * they have written themselves, and nothing else.
  */
-export async function namedAt(
+async function namedAt(
   ctx: QueryCtx,
   { orgId, loanId, ownerMembershipId: membershipId }: Pick<Conversation, "orgId" | "loanId" | "ownerMembershipId">,
   phoneNumber: string,
@@ -209,7 +209,7 @@ export async function renameIn(ctx: MutationCtx, conversation: Conversation): Pr
   for (const item of await itemsOf(ctx, conversationId)) await ctx.db.patch(item._id, { searchText });
 }
 
-export const recipientKeyOf = (recipients: readonly string[]) => recipients.toSorted().join(",");
+const recipientKeyOf = (recipients: readonly string[]) => recipients.toSorted().join(",");
 
 export async function findByRecipients(
   ctx: QueryCtx,

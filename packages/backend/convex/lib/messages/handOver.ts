@@ -11,7 +11,7 @@ import { isRecipient, participantsOf } from "./conversations";
 
 type Message = Doc<"smsMessages">;
 export type Status = Message["deliveryStatus"];
-export type Delivery = { participantId: Id<"smsParticipants">; status: string; reason?: string };
+type Delivery = { participantId: Id<"smsParticipants">; status: string; reason?: string };
 
 /** An answer that hasn't come by then won't come: the program was ended in between. */
 export const LONGEST_HAND_OVER = 30_000;

@@ -49,7 +49,7 @@ const ANSWERED = /^(?:(?:re|aw|antw|sv|odp|res|r|回复|答复)\s*(?:[[(]\d+[\])
 
 export const isAnswer = (subject: string): boolean => ANSWERED.test(subject);
 
-export const topicOf = (subject: string): string => subject.replace(ANSWERED, "").trim().toLowerCase();
+const topicOf = (subject: string): string => subject.replace(ANSWERED, "").trim().toLowerCase();
 
 export const insertThread = (
   ctx: MutationCtx,

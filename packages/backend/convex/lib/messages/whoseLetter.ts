@@ -24,7 +24,7 @@ interface Correspondence {
   inReplyTo?: string | undefined;
 }
 
-export interface LetterOwner {
+interface LetterOwner {
   /** The same member in the company that the letter is for. */
   owner: Member;
   /** The other side, where it stands on a loan. */

@@ -2,6 +2,7 @@ import { holdsRight } from "@velto/definitions/rights";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { membersOf } from "../caller";
+import { newLead } from "../notifications/officerNews";
 import { notify } from "../notifications/notify";
 
 type Member = Doc<"organizationMemberships">;
@@ -21,11 +22,10 @@ export async function unlicensedOfficer(ctx: QueryCtx, loan: Doc<"newLoans">): P
 export async function tellOfMissingLicense(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
   const officer = await unlicensedOfficer(ctx, loan);
   if (!officer) return;
-  const { _id: loanId, orgId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
-  const members = await membersOf(ctx, orgId);
+  const members = await membersOf(ctx, loan.orgId);
   await notify(ctx, {
     membershipIds: members.filter(({ role }) => holdsRight(role, "manage")).map(({ _id }) => _id),
-    payload: { kind: "newLead", loanId, state, teamIdentifier, loanNumber, unlicensed: officer.fullName },
+    payload: { ...newLead(loan), unlicensed: officer.fullName },
     subjectId: "leads without a license",
     loan,
   });

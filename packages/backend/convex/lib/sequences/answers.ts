@@ -8,7 +8,7 @@ import { LONGEST_THINKING } from "../../partners/languageModel";
 import { recordActivity } from "../loan/activity";
 import { loansAt, peopleAt, personWith, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
 import { endRun, holdRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
-import { notifyHandoff } from "../notifications/handoff";
+import { notifyHandoff } from "../notifications/officerNews";
 import { automationOf } from "../organization/automation";
 import { unlicensedOfficer } from "../organization/licenses";
 import { addReplyTask, type AgentAnswer, type Answer, RECENT, replyTasksOf, type Said } from "../tasks";

@@ -4,6 +4,26 @@ import { applicationFor } from "../loan/applications";
 import { whoSeesTo } from "../organization/takeOver";
 import { notify } from "./notify";
 
+type NewLead = Extract<Parameters<typeof notify>[1]["payload"], { kind: "newLead"; loanId: string }>;
+
+/** A lead, as members are told of it. */
+export const newLead = (loan: Doc<"newLoans">): NewLead => {
+  const { _id: loanId, teamIdentifier, loanNumber, subjectPropertyState: state = "" } = loan;
+  return { kind: "newLead", loanId, state, teamIdentifier, loanNumber };
+};
+
+/** Whoever works a lead has something to decide, or somebody who waits. */
+export async function tellOfLead(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  subjectId: string,
+  news: Partial<NewLead>,
+): Promise<void> {
+  const officer = await whoSeesTo(ctx, { orgId: loan.orgId, loan });
+  const membershipIds = officer ? [officer._id] : [];
+  await notify(ctx, { membershipIds, payload: { ...newLead(loan), ...news }, subjectId, loan });
+}
+
 interface Handoff {
   reason: string;
   sequenceRunId?: Id<"sequenceRuns">;
