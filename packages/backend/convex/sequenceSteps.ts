@@ -24,7 +24,7 @@ export const findDue = internalQuery({
       .withIndex("by_status_paused_nextDueAt", (q) =>
         q.eq("status", "running").eq("paused", false).gt("nextDueAt", 0).lte("nextDueAt", until),
       )
-      // Each run has all its texts with it. Were a page of them too much, no sequence of anybody would go on.
+      // Each run holds all its texts: a page that is too large would stop the sequences of all companies.
       .paginate(inTime({ cursor, numItems: 100 }));
     return { runIds: page.map(({ _id }) => _id), cursor: isDone ? null : continueCursor };
   },
@@ -32,7 +32,7 @@ export const findDue = internalQuery({
 
 type Due = { runIds: Id<"sequenceRuns">[]; cursor: string | null };
 
-/** One run after the other, each in a transaction of its own, so that thousands keep nobody waiting. */
+/** Each run has a transaction of its own, so that thousands don't hold up the pages of members. */
 export const carryOutDue = internalAction({
   args: {},
   handler: async (ctx): Promise<null> => {

@@ -1,3 +1,4 @@
+import { isInWork } from "@velto/loan/loan-lifecycle";
 import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import {
@@ -9,7 +10,6 @@ import {
   renewNextAppointment,
   timesOf,
 } from "./calendar";
-import { isInWork } from "./calls/parties";
 import { ownAddresses } from "./connections/accounts";
 import { tellChange } from "./invitations";
 import { recordActivity } from "./loan/activity";

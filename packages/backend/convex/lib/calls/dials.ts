@@ -19,7 +19,7 @@ export async function currentDial({ db }: QueryCtx, membershipId: Id<"organizati
 
 const HOUR = 3_600_000;
 
-/** Not every member has a dialer on. A sequence doesn't wait for ever for somebody who calls. */
+/** So long a sequence waits for a member who has the dialer on. */
 const LONGEST_QUEUE = 72 * HOUR;
 
 /** A lead that nobody holds waits in the queue, and rests while its borrower sleeps or its sequence is paused. */
@@ -29,14 +29,14 @@ export async function queueDial(ctx: MutationCtx, dial: Dial): Promise<void> {
   const endsAt = dial.runId ? dial.dueAt + LONGEST_QUEUE : Infinity;
   if (permission.kind !== "paused" && endsAt <= Date.now()) return endDial(ctx, dial, "uncalled");
   const turnsAt = "until" in permission ? Math.min(permission.until, endsAt) : Date.now() + HOUR;
-  // Paused ones may lie there for months: nobody's dialer is to look at them for its next lead.
+  // Dialers look at queued leads alone: paused ones may rest for months.
   if (permission.kind !== "yes") return restDial(ctx, dial, turnsAt);
   await ctx.db.patch(dial._id, { state: "queued", turnsAt, ...UNHELD });
 }
 
 const UNHELD = { membershipId: undefined, claimedAt: undefined };
 
-/** Nobody is offered the lead before then. */
+/** Dialers don't offer the lead before then. */
 export const restDial = (ctx: MutationCtx, { _id }: Dial, turnsAt: number): Promise<void> =>
   ctx.db.patch(_id, { state: "resting", turnsAt, ...UNHELD });
 
@@ -64,7 +64,7 @@ export async function endDialOf(ctx: MutationCtx, call: Doc<"phoneCalls">, outco
   if (dial?.voiceCallId === call._id) await endDial(ctx, dial, outcome);
 }
 
-/** "Wrong number" takes less. */
+/** Shorter ones may have been with a stranger: "Wrong number." */
 const SHORTEST_TALK = 60_000;
 
 /**

@@ -72,7 +72,7 @@ export async function tellInvited(
       });
 }
 
-/** Who asks a colleague onto a call is on the line, and not the other party alone. */
+/** An invited colleague sees who is on the call: the member who invites, and the other party. */
 export async function nameForInvited(
   ctx: QueryCtx,
   { membershipId, displayName, externalNumber }: Pick<Call, "membershipId" | "displayName" | "externalNumber">,

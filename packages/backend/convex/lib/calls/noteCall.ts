@@ -32,7 +32,7 @@ export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promis
     entities: [{ kind: "call", callId }],
     happenedAt: startedAt,
   });
-  // Who rings us has answered, whether anybody was there or not. A machine hasn't.
+  // A borrower who rings us counts as contacted, whether or not we took the call; a machine that answers us doesn't.
   const isAnswer = isInbound || (terminalStatus === "completed" && !answeredBy);
   await noteContact(ctx, loan._id, startedAt, isAnswer ? "contacted" : "attempted");
 }

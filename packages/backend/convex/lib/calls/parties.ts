@@ -1,3 +1,4 @@
+import { isInWork } from "@velto/loan/loan-lifecycle";
 import { keyOfSameColor, personKey } from "@velto/utils/app-color";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
@@ -91,10 +92,6 @@ async function whoIsAt(
   const key = personKey({ email: person?.email, phone: person?.mobilePhone ?? number });
   return { displayName: person?.fullName, person, key: keyOfSameColor(key) };
 }
-
-/** By the stage: a loan that was moved on by mistake keeps the time at which it closed. */
-export const isInWork = ({ stage, state }: Doc<"newLoans">) =>
-  stage !== "postClosing" && (state === "active" || state === "paused");
 
 /** Who is behind a number: a colleague, or a contact with the loan that this member talks about with them. */
 export async function partyAt(

@@ -21,11 +21,11 @@ const HOUR = 60 * MINUTE;
 interface Contact {
   loan: Loan;
   medium: "sms" | "email" | "dial";
-  /** Who is to call. Absent where it is written in the name of the loan's own officer. */
+  /** The member who is to call. Texts and letters always leave in the name of the loan's officer. */
   by?: Caller | undefined;
-  /** By which it is planned: its rules hold. */
+  /** The sequence that planned it, which may have stop rules of its own. */
   sequenceId?: Doc<"sequenceRuns">["sequenceId"] | undefined;
-  /** Those that a step has of its own. */
+  /** A step may have its own. */
   hours?: Hours | undefined;
   /** Who waits for an answer: where they wrote from, and when. Everything else goes to the loan's first borrower. */
   asked?: { from: string; at: number } | undefined;
@@ -33,21 +33,18 @@ interface Contact {
 
 export type Permission =
   | { kind: "yes"; until: number }
-  /** It is night where they live, or a member has to do something first. */
+  /** Until morning, or until a member has read an answer or found an officer with a licence. */
   | { kind: "asleep"; until: number }
-  /** Until somebody decides that it goes on. */
+  /** Until a member resumes it. */
   | { kind: "paused" }
-  /** A colleague may. */
+  /** Only a colleague may call this lead. */
   | { kind: "notTheirs" }
-  /**
-   * They hear nothing more from us by itself; the reason stands on the run that ends by it. With `otherWays` only this step
-   * is left out: "Stop calling, text works."
-   */
+  /** The run ends for this reason. With `otherWays` it only leaves out this step: "Stop calling, text works." */
   | { kind: "never"; reason: string; otherWays?: true };
 
 /**
- * May this person be contacted now, by this member? The one place that knows, asked at the moment in which something leaves by
- * itself, whichever way it waited until then. Whom a member writes to or calls by hand is the member's decision.
+ * May this person be contacted now, by this member? Asked whenever a text, letter or call leaves by itself, however long it has
+ * waited. Whom members write to or call by hand is up to them.
  */
 export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permission> {
   const now = Date.now();
@@ -62,7 +59,7 @@ export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permi
   if (reason) return { kind: "never", reason };
   if (loan.state === "paused" && !asked) return { kind: "paused" };
   if (await unlicensedOfficer(ctx, loan)) return { kind: "asleep", until: now + HOUR };
-  // What they have just said may be a refusal.
+  // The model or the officer is still reading their answer, which may be a refusal.
   const understoodAt = Math.max(
     person ? await understoodBy(ctx, person, contact.medium) : 0,
     await missedTextsReadBy(ctx),
@@ -97,7 +94,7 @@ export async function timeZonesAt(ctx: QueryCtx, loan: Loan, person?: Doc<"loanP
 /** Whoever has just written is awake. An answer that was held up, as by a computer that was closed, may come at night. */
 const AWAKE = 30 * MINUTE;
 
-/** Letters wait in silence until somebody reads them. */
+/** Letters wake nobody. */
 function hoursOf({ medium, hours, asked }: Contact, now: number): Hours | undefined {
   if (medium === "email" || (asked && now - asked.at < AWAKE)) return hours;
   return hours ?? USUAL_HOURS;

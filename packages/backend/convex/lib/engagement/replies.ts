@@ -55,16 +55,16 @@ export async function handleReply(
   const ways = addressee ? [from, addressee] : [from];
   const wish = { orgId, ways, what, words: ownText, loanId: loan?._id };
   if (word === "stop") return stop(ctx, { ...wish, isBlocked: (medium === "sms" && isStopWord(ownText)) || undefined });
-  // "Start!" says something else to whoever never asked us to stop: "Shall we begin with your application?"
+  // Without a refusal "Start!" answers a question of ours, such as "Shall we begin with your application?"
   if (word === "start" && (await removeRefusals(ctx, await refusalsAt(ctx, orgId, from), wish))) return;
-  // Strangers who write first are nobody's borrowers.
+  // The member reads in the inbox what strangers write first.
   if (!loan && !heard.beforeId && !isPrivate) return;
   const replies = await ctx.db
     .query("unreadReplies")
     .withIndex("by_orgId_from", (q) => q.eq("orgId", orgId).eq("from", from))
     .filter((q) => q.and(q.eq(q.field("toId"), heard.toId), q.eq(q.field("medium"), medium)))
     .collect();
-  // Nobody reopens a task of before once they have written again.
+  // A later reply gets a task of its own: the rows of ended tasks hold nothing back any more.
   for (const { _id, taskId } of replies)
     if (taskId && (await ctx.db.get(taskId))?.status !== "open") await ctx.db.delete(_id);
   const earlier = heard.taskId ? undefined : replies.find((reply) => !reply.taskId && reply.isPrivate === isPrivate);
@@ -76,14 +76,14 @@ export async function handleReply(
   await startReading(ctx, (await ctx.db.get(replyId))!);
 }
 
-/** Has a model read it. Nobody need wait for one that isn't there. */
+/** Has the model read it. Without one the officer reads it at once. */
 export async function startReading(ctx: MutationCtx, { _id: replyId, orgId, words }: Reply): Promise<void> {
   if (!(await agentOptionsOf(ctx, orgId))?.enabled) return applyReply(ctx, replyId);
   await ctx.db.patch(replyId, { dueAt: Date.now() + LONGEST_THINKING });
   await ctx.scheduler.runAfter(0, internal.replies.read, { replyId, count: words.length });
 }
 
-/** Whoever is there has asked for it in a way that leaves no doubt. */
+/** Keeps a clear refusal, and ends the sequences that can reach nobody by it any more. */
 export async function stop(ctx: MutationCtx, wish: Parameters<typeof addRefusals>[1]): Promise<void> {
   await addRefusals(ctx, wish);
   await endRunsAt(ctx, wish.orgId, wish.ways);
@@ -103,10 +103,10 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   const reply = await ctx.db.get(replyId);
   if (!reply) return;
   const { orgId, from, addressee, loanId, toId, medium, subject, words, beforeId } = reply;
-  // The agent doesn't speak with whom nobody knows.
+  // The agent answers nobody whose address stands on no loan.
   const meaning = !told || (addressee && told.answeredBy === "assistant") ? UNCLEAR : told;
   const { refuses: what, writer, answeredBy } = meaning;
-  // "Who is this?" proves nobody's number.
+  // Only words that show who they are confirm a number that came with a lead.
   if (loanId && writer === "borrower") await noteAnswer(ctx, loanId, from);
   const isRefusal = what.length > 0;
   const ways = addressee ? [from, addressee] : [from];
@@ -115,7 +115,7 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
     await addRefusals(ctx, { orgId, ways, what, words: await quotable(ctx, reply), loanId, isStranger });
   }
   const dueAt = told ? undefined : nextReadingAt(reply);
-  // Without a task nobody could end it.
+  // Once read, only an open task holds anything back: members end it there.
   if (reply.taskId) await ctx.db.patch(replyId, { dueAt });
   else await ctx.db.delete(replyId);
   // Read late, or heard on the recorder, the member has it already, and says what else becomes of it.
@@ -131,7 +131,7 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   if (answeredBy !== "officer") return;
   const said = await saidBefore(ctx, beforeId);
   const taskId = known ?? (await addReplyTask(ctx, { orgId, loanId: loan?._id, toId }, answer, said.slice(-1)));
-  // It stands in a colleague's inbox, who may have given the loan away.
+  // A colleague got it, who may not have the loan any more: its officer hears of it, too.
   if (!known && loan && loan.assignedLoanOfficerId !== toId) {
     const colleague = await ctx.db.get(toId);
     await notifyHandoff(ctx, loan, { reason: `Wrote to ${colleague?.fullName ?? "a former member"}.` });

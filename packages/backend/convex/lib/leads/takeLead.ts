@@ -1,14 +1,14 @@
-import { classificationFor } from "../loan/properties";
+import { isInWork } from "@velto/loan/loan-lifecycle";
 import { externalIdKey, type Lead, placeKey } from "@velto/leads/read-lead";
 import { OCCUPANCIES, PURPOSES } from "@velto/loan/scenarios/choices";
 import { dollarsToCents } from "@velto/utils/money";
 import { isOrdinaryAmericanPhone } from "@velto/utils/phone";
 import { fullNameOf } from "@velto/loan/people/full-name";
 import { ConvexError } from "convex/values";
+import { classificationFor } from "../loan/properties";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fileSignature, seal, unseal } from "../files/seal";
-import { isInWork } from "../calls/parties";
 import { recordActivity } from "../loan/activity";
 import { sealedTaxNumber } from "../loan/taxNumber";
 import { type CreatedLoan, createLoan, type NewLoan, type NewProperty, type NewScenario } from "../loan/createLoan";

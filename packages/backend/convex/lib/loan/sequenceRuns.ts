@@ -129,16 +129,16 @@ export async function endRun(
 
 const MOST_FAILURES = 3;
 
-/** Why a call step is over that no member got to. Nothing is wrong with the loan then: texts and letters go on. */
+/** Why a call step is over that no member got to. The run goes on: nothing is wrong with the number. */
 export const UNCALLED = "Nobody called within three days.";
 
-/** Why a text or letter doesn't leave of which nobody can say whether it has already. Its officer knows, or asks. */
+/** Why a text or letter isn't sent again that may have left before the program was away. The officer decides. */
 export const MAY_HAVE_LEFT = "It may have reached them already.";
 
 /** Why a message didn't leave whose draft a member has read and not sent. */
 export const DISMISSED = "Its draft was dismissed.";
 
-/** Whoever decided that knows the loan: the sequence goes on. */
+/** The officer decides on these, so that they don't count as failures of the run. */
 const isLeftToOfficer = ({ error }: StepRun) => error === MAY_HAVE_LEFT || error === DISMISSED;
 
 /** A step has come to its end, and with the last one its run. */
@@ -154,7 +154,7 @@ export async function finishStep(
   await closeRun(ctx, stepRun.runId);
 }
 
-/** Whoever works the loan relies on the sequence: its log says that nobody was reached. */
+/** Ends a run that reaches nobody, and tells the loan's log. */
 async function failRun(ctx: MutationCtx, run: Run, reason: string): Promise<void> {
   await endRun(ctx, run, reason, "failed");
   await recordActivity(ctx, {

@@ -47,7 +47,7 @@ interface Answered {
   said: Said[];
 }
 
-/** Of these runs the one that wrote to the borrower last, with what it wrote. */
+/** The run that wrote to the borrower last, with what it wrote. */
 async function runningTalk(ctx: QueryCtx, runs: readonly Run[]): Promise<Answered | undefined> {
   const talks = await Promise.all(runs.map(async (run) => ({ run, said: await saidBy(ctx, run) })));
   const lastAt = ({ said }: Answered) => said.at(-1)?.at ?? 0;
@@ -55,8 +55,8 @@ async function runningTalk(ctx: QueryCtx, runs: readonly Run[]): Promise<Answere
 }
 
 /**
- * The run that is over and that the borrower still answers: one whose task is open, or the last one, when nobody has
- * answered its last message yet. That is the message that most people answer, unless somebody has written by hand since.
+ * An ended run that the borrower still answers: one with an open task; else the latest, if its last message has no answer yet
+ * and no member has written since.
  */
 async function endedTalk(
   ctx: QueryCtx,
@@ -84,7 +84,7 @@ async function endedTalk(
 const runningFor = async (ctx: QueryCtx, loanIds: readonly Id<"newLoans">[]): Promise<Run[]> =>
   (await Promise.all([...new Set(loanIds)].map((loanId) => runningRunsOf(ctx, loanId)))).flat();
 
-/** Somebody has dealt with what was answered to a run's last message: since then the two of them talk in the inbox. */
+/** A member has ended the tasks about a run's last message: since then member and borrower talk in the inbox. */
 async function isTakenCareOf(ctx: QueryCtx, { run, said }: Answered): Promise<boolean> {
   const tasks = await replyTasksOf(ctx, run._id);
   const answeredAt = Math.max(0, ...tasks.map(({ lastInboundAt = 0 }) => lastInboundAt));
@@ -108,8 +108,8 @@ function reasonOf({ refuses, writer }: Meaning): string | undefined {
 type Reply = Answer & Pick<Doc<"unreadReplies">, "toId" | "beforeId">;
 
 /**
- * A borrower has answered, and it is known what that means. The agent may write back once to what is harmless, and the
- * sequence goes on. All else is up to the officer, and whatever writes to them waits. Gives the tasks that tell of it.
+ * Does what a borrower's answer means for their sequences. The agent may write back once to what is harmless, and they go on.
+ * All else becomes a task for the officer, and they wait. Gives these tasks.
  */
 export async function updateRunsAfterReply(
   ctx: MutationCtx,
@@ -122,20 +122,20 @@ export async function updateRunsAfterReply(
   const before = beforeId && (await ctx.db.get(beforeId));
   const isLetter = before && "threadId" in before;
   const writtenAt = before ? (isLetter ? Date.parse(before.timestamp) : before.createdAt) : 0;
-  // Who comes back with another loan still has the conversation of the first.
+  // Somebody with several loans has one conversation for all.
   const loanIds = await loansAt(ctx, loan, [from]);
   const running = await runningFor(ctx, loanIds);
   const isRefusal = meaning.refuses.length > 0;
   if (isRefusal) for (const run of running) await endRefused(ctx, run);
   const loans = await Promise.all(loanIds.map((loanId) => ctx.db.get(loanId)));
-  // Of several officers who write to somebody, the one is answered whose number or address it is.
+  // Of several officers who write to somebody, the one who got the answer is meant.
   const own = loanIds.filter((_, place) => loans[place]?.assignedLoanOfficerId === toId);
   const find = async (ids: readonly Id<"newLoans">[]): Promise<Answered | undefined> => {
     const runs = running.filter(({ loanId }) => ids.includes(loanId));
     return (await runningTalk(ctx, runs)) ?? endedTalk(ctx, ids, from, writtenAt);
   };
   const answered = (await find(own)) ?? (await find(loanIds));
-  // What they answer may be the officer's own: the two of them are talking. Of texts only the last can be meant.
+  // They may answer what the officer has written by hand. A letter names what it answers; a text answers the last one.
   const isLast = isLetter || writtenAt > (answered?.said.at(-1)?.at ?? 0);
   const isToOfficer = before && isLast && !senderOf(ctx, before).runId;
   const isHarmless = meaning.answeredBy === "assistant";
@@ -143,7 +143,7 @@ export async function updateRunsAfterReply(
     await askAgent(ctx, answered.run, { ...answer, toId });
     return [];
   }
-  // An everyday answer keeps nobody else's sequence waiting; one that nobody has understood may be a refusal.
+  // What may be a refusal holds all sequences for this borrower; an everyday answer holds only the one that it answers.
   const doubted = isRefusal || meaning.answeredBy === "officer" ? running : [];
   const told = [...(answered ? [answered] : []), ...doubted.map((run) => ({ run, said: [] }))];
   const reason = reasonOf(meaning);
@@ -169,7 +169,7 @@ async function askAgent(ctx: MutationCtx, run: Run, { words, ...answer }: Answer
 
 export const textOf = (words: Answer["words"]): string => words.map(({ text }) => text).join("\n");
 
-/** Whether a run has anything left that may reach its borrower. A wrong number may be corrected on the way. */
+/** Whether a step is left that may reach the borrower, with `mayBeCorrected` also at another number than a wrong one. */
 async function hasOpenStep(ctx: QueryCtx, run: Run, mayBeCorrected = false): Promise<boolean> {
   const borrower = await primaryBorrowerOf(ctx, run.loanId);
   const all = borrower ? await refusalsOf(ctx, borrower) : [];
@@ -188,14 +188,14 @@ async function endRefused(ctx: MutationCtx, run: Run): Promise<void> {
   });
 }
 
-/** Somebody has refused something: what runs for them by itself and can't reach them any more ends. */
+/** Ends the sequences for whoever is at these numbers and addresses, where a refusal has left no step that may reach them. */
 export async function endRunsAt(ctx: MutationCtx, orgId: Id<"organizations">, ways: readonly string[]): Promise<void> {
   const people = await Promise.all(ways.map((way) => peopleAt(ctx, orgId, wayOf(way))));
   const loanIds = people.flat().map(({ loanId }) => loanId);
   for (const run of await runningFor(ctx, loanIds)) await endRefused(ctx, run);
 }
 
-/** All sequences for these loans wait until somebody has heard what their borrower left on the recorder. */
+/** A borrower has left a voicemail: their sequences wait until a member has heard it. */
 export async function holdForMessage(ctx: MutationCtx, loan: Doc<"newLoans">, from: string): Promise<void> {
   for (const run of await runningFor(ctx, await loansAt(ctx, loan, [from]))) {
     if (run.paused) continue;
@@ -213,12 +213,12 @@ export async function holdForMessage(ctx: MutationCtx, loan: Doc<"newLoans">, fr
 interface HandOver {
   said?: Said[];
   reason?: string | undefined;
-  /** Whether the loan's sequences wait until somebody has looked at it. One that is over doesn't. */
+  /** Whether the loan's sequences wait until the officer has seen it. */
   waits?: boolean;
   agent?: AgentAnswer | undefined;
 }
 
-/** The officer sees to what a borrower has said. */
+/** Gives the officer a task about what a borrower has said, and holds the loan's sequences. */
 export async function handOverTo(
   ctx: MutationCtx,
   run: Run,

@@ -75,7 +75,7 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   if (permission.kind === "never") return endRun(ctx, run, permission.reason);
   if (permission.kind === "paused") return holdRun(ctx, run, false);
   if (permission.kind === "asleep") return ctx.db.patch(runId, { nextDueAt: permission.until });
-  // Messages bear the officer's name. When that one has left, they wait until the loan has somebody new.
+  // Messages bear the officer's name: without one they wait until the loan has somebody new.
   if (planned.type !== "dial" && !(await officerOf(ctx, loan))) return ctx.db.patch(runId, { nextDueAt: now + HOUR });
   const begun = await stepRunOf(ctx, runId, planned.stepId);
   const isAnswered = written?.stepId === planned.stepId;
@@ -96,7 +96,7 @@ export async function carryOut(ctx: MutationCtx, runId: Id<"sequenceRuns">, writ
   await planNext(ctx, run, now);
 }
 
-/** Somebody has talked to the borrower: a call that is due, and only waits for the morning, needn't be made any more. */
+/** A member has talked to the borrower: a call that is due, and only waits for the morning, counts as made. */
 export async function settleSleepingCall(ctx: MutationCtx, run: Run, talkedAt: number): Promise<void> {
   const planned = run.plannedSteps[run.nextIndex];
   if (planned?.type !== "dial") return;
@@ -143,7 +143,7 @@ async function leaveOut(ctx: MutationCtx, run: Run, planned: Planned, error: str
   await planNext(ctx, run, Date.now());
 }
 
-/** Leaves out the step that is due, where something is broken, so that the run can go on. */
+/** Leaves out a due step that fails by a fault of the program, so that the run goes on. */
 export async function skipStep(ctx: MutationCtx, runId: Id<"sequenceRuns">): Promise<void> {
   const run = await ctx.db.get(runId);
   const planned = run?.plannedSteps[run.nextIndex];
@@ -249,10 +249,7 @@ interface Words {
   html: string | undefined;
 }
 
-/**
- * A corrected number, or the next borrower's, hasn't been told yet how to opt out. Nor has one that an earlier text didn't
- * reach.
- */
+/** Whoever has got a text of this run was told how to opt out. The number may have been corrected since. */
 async function hasTextedAt(ctx: MutationCtx, runId: Id<"sequenceRuns">, phone: string): Promise<boolean> {
   for (const { messageId } of await stepRunsOf(ctx, runId)) {
     const message = messageId && (await ctx.db.get(messageId));
