@@ -138,10 +138,11 @@ function ratePlaceholder(
 }
 
 function PricingStatus({ pricing, noteRate }: { pricing: Pricing; noteRate: number | undefined }) {
-  if (pricing.workingOffer || (pricing.market.rates.length === 0 && noteRate === undefined)) return null;
-  const text = isUpdating(pricing)
-    ? UPDATING
-    : noteRate === undefined
+  // A line for the moment until new prices come would push down the field in which somebody goes on typing.
+  if (isUpdating(pricing) || pricing.workingOffer) return null;
+  if (pricing.market.rates.length === 0 && noteRate === undefined) return null;
+  const text =
+    noteRate === undefined
       ? "Choose an interest rate to calculate Required Points."
       : "Pricing is unavailable at the entered rate. Your rate, points, and lender credit are preserved.";
   return (
