@@ -39,7 +39,7 @@ test("a session waits for what was typed into an open dialog", async () => {
   );
   const field = screen.getByLabelText("Name");
   await field.fill("Ada");
-  await expect(waitForSaves()).rejects.toThrow("Your last changes aren't saved yet.");
+  await expect(waitForSaves()).rejects.toThrow("Save or close the dialog first.");
   await field.fill("");
   await waitForSaves();
   vi.restoreAllMocks();

@@ -26,8 +26,8 @@ export async function waitForSaves(): Promise<void> {
   const end = performance.now() + LONGEST;
   do await new Promise((later) => setTimeout(later, LOOK_EVERY));
   while (isBusy() && performance.now() < end);
-  if (isBusy() || hasFilledDialog())
-    throw new Error("Your last changes aren't saved yet. Check your connection and try again.");
+  if (isBusy()) throw new Error("Your last changes aren't saved yet. Check your connection and try again.");
+  if (hasFilledDialog()) throw new Error("Your last changes aren't saved yet. Save or close the dialog first.");
 }
 
 let sessionHolds = 0;
