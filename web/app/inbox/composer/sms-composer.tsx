@@ -52,7 +52,7 @@ export function SmsComposer({
   };
   return (
     <div
-      ref={toastsAbove}
+      ref={compact ? undefined : toastsAbove}
       // In a layer of its own: otherwise a letter has the picture of the whole page put together anew.
       className={cn("w-full", !compact && "mx-auto max-w-3xl bg-background px-5 pb-4 will-change-[opacity]")}
     >
