@@ -25,7 +25,7 @@ export const vInternalProduct = v.object({
 });
 
 /** What the investor pays the house for the loan, out of the base price. */
-export const vCompensation = v.object({ label: v.string(), points: v.number() });
+const vCompensation = v.object({ label: v.string(), points: v.number() });
 
 /** One priced rate: base price and adjustments in points, and the points required at this rate. */
 export const vInternalProductRate = v.object({
