@@ -55,6 +55,7 @@ test("a refused reply stays and is sent again as the same one, an edited one as 
     new Error("The line ended."),
     new BackendError("Ada has opted out of text messages.", { cause: undefined }),
     "stored",
+    "stored",
   ]);
   const field = screen.getByLabelText("SMS Reply");
   const send = screen.getByRole("button", { name: "Send Reply" });
@@ -69,10 +70,10 @@ test("a refused reply stays and is sent again as the same one, an edited one as 
   await send.click();
   await expect.element(field).toHaveValue("");
   await expect.element(field).toHaveFocus();
-  const [first, second, third] = sent;
-  expect(sent).toMatchObject([{ text: "Hello" }, { text: "Hello" }, { text: "Hello Ada" }]);
-  expect(second!.requestId).toBe(first!.requestId);
-  expect(third!.requestId).not.toBe(first!.requestId);
+  // Begun anew, the same words answer something else.
+  await userEvent.type(field, "Hello{Enter}");
+  await expect.poll(() => sent.map(({ text }) => text)).toEqual(["Hello", "Hello", "Hello Ada", "Hello"]);
+  expect(sent.map((one) => sent.findIndex(({ requestId }) => requestId === one.requestId))).toEqual([0, 0, 2, 3]);
 });
 
 test("a reply without an answer is still the same one after its task was opened again", async () => {

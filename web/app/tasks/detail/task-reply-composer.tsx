@@ -43,7 +43,8 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
   const from = medium === "sms" ? task.smsFrom : task.emailFrom;
   const written = sending.reduce((rest, reply) => without(reply)(rest), text);
   const write = (next: string) => {
-    if (!next && sending.length === 0) forget();
+    // Begun anew, the same words are another reply.
+    if (!written && sending.length === 0) forget();
     onTextChange(() => sending.join("") + next);
   };
   const trimmed = written.trim();
