@@ -5,7 +5,7 @@ import { partyAt } from "./lib/calls/parties";
 import { refusalsAt } from "./lib/engagement/refusals";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { withoutTriggers } from "./lib/batch";
-import { listedMessages, messagesOf } from "./lib/messages/latest";
+import { listedMessages, messagesOf } from "./lib/messages/conversationRows";
 import { receiveMail } from "./lib/messages/receiveMail";
 import { sendLetter } from "./lib/messages/sendLetter";
 import { sendText } from "./lib/messages/sendText";

@@ -8,24 +8,21 @@ import { issueFile, shortFileUrl, takeFile } from "./lib/files/files";
 import { type MemberMutationCtx, memberMutation, memberQuery } from "./lib/functions";
 import { byCaller } from "./lib/loan/activity";
 import { loanById } from "./lib/loan/loanAccess";
+import { type Conversation, isRecipient, messagesOf, participantsOf } from "./lib/messages/conversationRows";
 import {
-  type Conversation,
   conversationRecord,
   draftOf,
   findConversation,
-  isRecipient,
   type Item,
   listedRecord,
   mergeRead,
   messageRecord,
   ownConversation,
-  participantsOf,
   refusal,
   withAddresses,
 } from "./lib/messages/conversations";
 import { scheduleSetUp, submitAgain } from "./lib/messages/handOver";
 import { listInbox } from "./lib/messages/inboxList";
-import { messagesOf } from "./lib/messages/latest";
 import { disabledReason } from "./lib/messages/senders";
 import { openConversation, readByAnswering, submitText } from "./lib/messages/sendText";
 import { onePage } from "./lib/paging";

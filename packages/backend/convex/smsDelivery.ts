@@ -9,7 +9,8 @@ import { mayLeave, type Permission } from "./lib/engagement/mayContact";
 import { refusalAt } from "./lib/engagement/refusals";
 import { shortFileUrl } from "./lib/files/files";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
-import { isRecipient, numberFor, participantsOf } from "./lib/messages/conversations";
+import { isRecipient, messagesOf, participantsOf } from "./lib/messages/conversationRows";
+import { numberFor } from "./lib/messages/conversations";
 import {
   deliveriesOf,
   giveUp,
@@ -24,7 +25,6 @@ import { addLateMedia, receiveText } from "./lib/messages/receive";
 import { fetchMissing as fetchMissingFile, nextTryIn } from "./lib/messages/reports";
 import { disabledReason, OPTED_OUT } from "./lib/messages/senders";
 import { MAY_HAVE_LEFT } from "./lib/loan/sequenceRuns";
-import { messagesOf } from "./lib/messages/latest";
 import { missedFor, senderOf } from "./lib/sequences/sentByRun";
 import { type HandedOver, messagesPartner, type OutgoingText } from "./partners/messages";
 

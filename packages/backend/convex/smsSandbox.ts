@@ -8,7 +8,7 @@ import { numberRow } from "./lib/calls/numberPools";
 import { mailAddressOf, workingAccount } from "./lib/connections/accounts";
 import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
-import { participantsOf } from "./lib/messages/conversations";
+import { participantsOf } from "./lib/messages/conversationRows";
 import { recordOutcomes } from "./lib/messages/handOver";
 import { setReaction } from "./lib/messages/reactions";
 import { receiveMail } from "./lib/messages/receiveMail";

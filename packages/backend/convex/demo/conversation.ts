@@ -2,14 +2,8 @@ import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { recordActivity } from "../lib/loan/activity";
 import { peopleOf } from "../lib/loan/loanPeople";
-import {
-  addMessage,
-  createConversation,
-  isRecipient,
-  namesOf,
-  type Participant,
-  participantsOf,
-} from "../lib/messages/conversations";
+import { isRecipient, type Participant, participantsOf } from "../lib/messages/conversationRows";
+import { addMessage, createConversation, namesOf } from "../lib/messages/conversations";
 import { numberOf } from "../lib/calls/numberPools";
 import { insertThread } from "../lib/messages/threads";
 import { DAY } from "./facts";

@@ -4,15 +4,8 @@ import { addRefusals } from "../lib/engagement/refusals";
 import { withoutTriggers } from "../lib/batch";
 import { recordActivity } from "../lib/loan/activity";
 import { peopleOf, personWith } from "../lib/loan/loanPeople";
-import {
-  addMessage,
-  type Conversation,
-  createConversation,
-  itemOf,
-  mergeRead,
-  isRecipient,
-  participantsOf,
-} from "../lib/messages/conversations";
+import { type Conversation, isRecipient, participantsOf } from "../lib/messages/conversationRows";
+import { addMessage, createConversation, itemOf, mergeRead } from "../lib/messages/conversations";
 import { insertThread, listThread } from "../lib/messages/threads";
 import { numberOf } from "../lib/calls/numberPools";
 import { samplePhoto } from "../partners/samplePhoto";

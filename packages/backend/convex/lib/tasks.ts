@@ -9,7 +9,7 @@ import { canOpenLoan } from "./loan/loanAccess";
 import { loansAt, peopleAt, personWith } from "./loan/loanPeople";
 import { visibleContact } from "./loan/visiblePeople";
 import { runsOf } from "./loan/sequenceRuns";
-import { findByRecipients } from "./messages/conversations";
+import { findByRecipients } from "./messages/conversationRows";
 import { whyNoText } from "./messages/senders";
 import { HANDED_ON, whoSeesTo } from "./organization/takeOver";
 import { findOwnRow, type NewRow } from "./rows";

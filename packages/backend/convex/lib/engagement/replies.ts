@@ -6,7 +6,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { LONGEST_THINKING } from "../../partners/languageModel";
 import { noteAnswer, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
-import { messagesOf } from "../messages/latest";
+import { messagesOf } from "../messages/conversationRows";
 import { ownWords } from "../messages/letterText";
 import { notifyHandoff } from "../notifications/officerNews";
 import { agentOptionsOf } from "../organization/agentOptions";

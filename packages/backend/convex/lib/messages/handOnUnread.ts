@@ -1,16 +1,8 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { HANDED_ON, whoSeesTo } from "../organization/takeOver";
-import {
-  addMessage,
-  type Conversation,
-  createConversation,
-  findByRecipients,
-  isRecipient,
-  type Item,
-  participantsOf,
-} from "./conversations";
-import { messagesOf } from "./latest";
+import { type Conversation, findByRecipients, isRecipient, messagesOf, participantsOf } from "./conversationRows";
+import { addMessage, createConversation, type Item } from "./conversations";
 import { itemOf, listThread } from "./threads";
 
 type Member = Doc<"organizationMemberships">;

@@ -4,7 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { messagesPartner } from "../../partners/messages";
 import { noteHandOver, noteLost } from "../sequences/delivery";
-import { isRecipient, participantsOf } from "./conversations";
+import { isRecipient, participantsOf } from "./conversationRows";
 
 // Handing a text over is a job of its own. What each recipient's copy has come to stands in `deliveries`; who has no entry
 // hasn't been written to, as far as anybody knows.

@@ -2,7 +2,7 @@ import { plainText, readReactionCommand, readWrittenReaction } from "@velto/sms/
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { itemsOf, mergeRead } from "./conversations";
-import { messagesOf } from "./latest";
+import { messagesOf } from "./conversationRows";
 
 type Message = Doc<"smsMessages">;
 type Sender = Pick<Doc<"smsParticipants">, "_id" | "conversationId">;

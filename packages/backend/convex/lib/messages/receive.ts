@@ -9,15 +9,8 @@ import { recordActivity } from "../loan/activity";
 import { personWith } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
 import { cutText } from "../text";
-import {
-  addMessage,
-  createConversation,
-  findByRecipients,
-  isRecipient,
-  lastWrittenTo,
-  participantsOf,
-  placesAt,
-} from "./conversations";
+import { findByRecipients, isRecipient, participantsOf } from "./conversationRows";
+import { addMessage, createConversation, lastWrittenTo, placesAt } from "./conversations";
 import { takeReaction } from "./reactions";
 
 /** A file that came with a text and couldn't be fetched yet. */

@@ -7,18 +7,8 @@ import { fail } from "../errors";
 import { recordActivity } from "../loan/activity";
 import { peopleOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
-import {
-  addMessage,
-  type Conversation,
-  createConversation,
-  findByRecipients,
-  isRecipient,
-  itemOf,
-  mergeRead,
-  namesOf,
-  participantsOf,
-  renameIn,
-} from "./conversations";
+import { type Conversation, findByRecipients, isRecipient, participantsOf } from "./conversationRows";
+import { addMessage, createConversation, itemOf, mergeRead, namesOf, renameIn } from "./conversations";
 import { scheduleHandOver, scheduleSetUp } from "./handOver";
 import { disabledReason, whoOptedOut } from "./senders";
 

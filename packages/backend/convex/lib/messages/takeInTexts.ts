@@ -4,8 +4,8 @@ import type { MutationCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
 import { peopleAt } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
-import { findByRecipients, isRecipient, namesOf, participantsOf } from "./conversations";
-import { messagesOf } from "./latest";
+import { findByRecipients, isRecipient, messagesOf, participantsOf } from "./conversationRows";
+import { namesOf } from "./conversations";
 
 const LATEST = 20;
 

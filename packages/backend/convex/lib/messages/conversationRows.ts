@@ -2,6 +2,51 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 
 type Message = Doc<"smsMessages">;
+export type Conversation = Doc<"smsConversations">;
+export type Participant = Doc<"smsParticipants">;
+
+export const participantsOf = (ctx: QueryCtx, conversationId: Id<"smsConversations">): Promise<Participant[]> =>
+  ctx.db
+    .query("smsParticipants")
+    .withIndex("by_conversationId", (q) => q.eq("conversationId", conversationId))
+    .collect();
+
+export const isRecipient = ({ entity }: Participant) => entity.kind !== "membership";
+
+export const recipientKeyOf = (recipients: readonly string[]) => recipients.toSorted().join(",");
+
+export async function findByRecipients(
+  ctx: QueryCtx,
+  ownerMembershipId: Id<"organizationMemberships">,
+  recipients: readonly string[],
+): Promise<Conversation | null> {
+  return ctx.db
+    .query("smsConversations")
+    .withIndex("by_ownerMembershipId_recipientKey", (q) =>
+      q.eq("ownerMembershipId", ownerMembershipId).eq("recipientKey", recipientKeyOf(recipients)),
+    )
+    .first();
+}
+
+/** More conversations than anybody has with us. */
+const MOST_WITH_ONE = 50;
+
+/** The conversations in which somebody gets texts from us, whichever member's, and their place there. The latest first. */
+export async function placesOf(
+  ctx: QueryCtx,
+  phoneNumber: string,
+): Promise<{ place: Participant; conversation: Conversation }[]> {
+  const places = await ctx.db
+    .query("smsParticipants")
+    .withIndex("by_phoneNumber", (q) => q.eq("phoneNumber", phoneNumber))
+    .order("desc")
+    .take(MOST_WITH_ONE);
+  return Promise.all(
+    places
+      .filter(isRecipient)
+      .map(async (place) => ({ place, conversation: (await ctx.db.get(place.conversationId))! })),
+  );
+}
 
 /** For the preview. Lists come again with each text, and are most of what comes then. */
 const LISTED = 1;
