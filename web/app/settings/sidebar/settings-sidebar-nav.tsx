@@ -2,8 +2,7 @@ import { ChevronRightSmall16 } from "@velto/ui/components/icons/16px/chevron-rig
 import { Pin16 } from "@velto/ui/components/icons/16px/pin";
 import { PinFill16 } from "@velto/ui/components/icons/16px/pin-fill";
 import { SidebarMenuAction, SidebarMenuBadge, SidebarMenuButton, SidebarMenuItem } from "@velto/ui/components/sidebar";
-import { useEffect, useMemo, useRef } from "react";
-import { usePathname } from "@/lib/navigation/router-context";
+import { useMemo } from "react";
 import { useRights } from "@/lib/rights/use-rights";
 import { displayedNodes, type NavLink, type NavNode } from "./settings-navigation";
 import { SidebarLink } from "@/app/frame/sidebars/sidebar-link";
@@ -25,16 +24,10 @@ export function SettingsSidebarNav({ searchQuery = "" }: { searchQuery?: string 
       }),
     [text, pinnedHrefs, rights],
   );
-  const list = useRef<HTMLDivElement>(null);
-  const pathname = usePathname();
-  // Links and the way back lead to pages whose entry may stand far below.
-  useEffect(() => {
-    list.current?.querySelector('[aria-current="page"]')?.scrollIntoView({ block: "nearest" });
-  }, [pathname]);
   if (nodes.length === 0)
     return <output className="block text-muted-foreground px-5 py-2">No settings found. Try another search.</output>;
   return (
-    <div ref={list} className="contents [&_[aria-current=page]]:scroll-my-12">
+    <>
       {nodes.map((node) => (
         <SettingsSidebarNavItem
           key={node.type === "group" ? node.id : node.href}
@@ -43,7 +36,7 @@ export function SettingsSidebarNav({ searchQuery = "" }: { searchQuery?: string 
           navigation={navigation}
         />
       ))}
-    </div>
+    </>
   );
 }
 
