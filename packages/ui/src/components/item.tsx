@@ -16,7 +16,7 @@ export const itemVariants = cva(
         muted: "rounded-lg border-transparent bg-muted/50",
         outline: "rounded-lg border-border",
         /** Of a list over its whole width: a band marks it as in tables, and the current one stays marked, more than the hovered one. */
-        row: "rounded-lg before:pointer-events-none before:absolute before:inset-x-1 before:inset-y-0 before:-z-10 before:rounded-lg hover:before:bg-accent/60 aria-[current]:before:bg-accent [a]:hover:bg-transparent [a]:hover:bg-none",
+        row: "flex-nowrap rounded-lg px-3 py-2 before:pointer-events-none before:absolute before:inset-x-1 before:inset-y-0 before:-z-10 before:rounded-lg hover:before:bg-accent/60 aria-[current]:before:bg-accent [a]:hover:bg-transparent [a]:hover:bg-none",
       },
     },
     defaultVariants: { size: "default", variant: "default" },

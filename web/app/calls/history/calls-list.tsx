@@ -57,7 +57,6 @@ function CallRow({ call, isSelected, onSelect }: CallRowProps) {
     <Item
       size="sm"
       variant="row"
-      className="flex-nowrap px-3 py-2"
       aria-current={isSelected || undefined}
       render={
         <Link

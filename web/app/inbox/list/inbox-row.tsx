@@ -40,7 +40,7 @@ export function InboxRow({
     <Item
       size="sm"
       variant="row"
-      className="flex-nowrap items-start px-3 py-2"
+      className="items-start"
       aria-current={selected ? "page" : undefined}
       render={<Link href={href} replace scroll={false} />}
     >

@@ -32,7 +32,7 @@ export function MeetingRow({ meeting, selected, href, onSelect }: MeetingRowProp
     <Item
       size="sm"
       variant="row"
-      className={cn("flex-nowrap items-start px-3 py-2", isSaving && "opacity-64")}
+      className={cn("items-start", isSaving && "opacity-64")}
       aria-busy={isSaving || undefined}
       aria-current={selected ? "true" : undefined}
       render={isSaving ? undefined : link}

@@ -28,7 +28,7 @@ export function WorkspaceViewsClient() {
     <div className="min-h-0 flex-1 overflow-y-auto p-2">
       <ItemGroup>
         {pending.map(({ key, row }) => (
-          <Item key={key} size="sm">
+          <Item key={key} size="sm" variant="row">
             <ViewRow view={row}>Saving</ViewRow>
           </Item>
         ))}
@@ -36,7 +36,7 @@ export function WorkspaceViewsClient() {
           <Item
             key={view._id}
             size="sm"
-            className="rounded-lg"
+            variant="row"
             render={<Link href={getLoanViewHref(view._id, undefined, true)} />}
           >
             <ViewRow view={view}>{view.description}</ViewRow>

@@ -25,7 +25,7 @@ export function TaskRow({ task, selected, href, onSelect }: TaskRowProps) {
     <Item
       size="sm"
       variant="row"
-      className="flex-nowrap items-start px-3 py-2"
+      className="items-start"
       aria-current={selected ? "page" : undefined}
       render={
         <Link
