@@ -16,7 +16,7 @@ export function SettingsSidebar() {
           <SidebarLink href="/my-loans" label="My Loans" icon={<ArrowLeft16 />} />
         </SidebarMenu>
       </TopBar>
-      <div className="p-3">
+      <div className="-mb-px p-3">
         <SidebarInput
           type="search"
           variant="secondary"

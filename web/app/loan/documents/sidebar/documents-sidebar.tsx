@@ -38,8 +38,8 @@ export const DocumentsSidebarLoading = preloadable(function DocumentsSidebarLoad
   return (
     <>
       <GoBack loanKey={loanKey} />
-      <div aria-hidden="true" className="px-3 py-2">
-        <Skeleton className="h-7 w-full" />
+      <div aria-hidden="true" className="-mb-px p-3">
+        <Skeleton className="h-8 w-full" />
       </div>
       <Separator />
       <SidebarContent aria-busy="true">
@@ -81,7 +81,8 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
       {({ choose, isAdding }) => (
         <>
           <GoBack loanKey={loanKey} />
-          <div className="flex items-center gap-2 px-3 py-2">
+          {/* Its line goes on in the page's second bar. */}
+          <div className="-mb-px flex items-center gap-2 p-3">
             <label htmlFor="document-search" className="sr-only">
               Search documents
             </label>
@@ -89,7 +90,6 @@ export function DocumentsSidebar({ loanKey }: { loanKey: string }) {
               <InputGroupInput
                 id="document-search"
                 type="search"
-                size="sm"
                 placeholder="Search documents…"
                 value={search}
                 onValueChange={setSearch}
