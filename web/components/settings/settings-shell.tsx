@@ -42,7 +42,7 @@ export const SettingsShellAction = preloadable(function SettingsShellAction({
 }: Omit<ButtonProps, "children">) {
   return (
     // Taller than the title, which stands at the same height on all screens.
-    <Button size="icon-lg" type="button" variant="ghost" className={cn("-my-1", className)} {...props}>
+    <Button size="icon-lg" type="button" variant="ghost" className={cn("-my-0.5", className)} {...props}>
       <PlusLarge className="size-5 text-app-blue! opacity-100" />
     </Button>
   );

@@ -54,7 +54,7 @@ export const findingsColumns = helper.columns([
     header: "Relief",
     align: "right",
     width: "fit",
-    minWidth: 48,
+    minWidth: 60,
     cell: ({ row: { original: finding } }) =>
       finding.collateralRelief === "Eligible" && (
         <Badge color="green" className="shrink-0">

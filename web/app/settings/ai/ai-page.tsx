@@ -18,7 +18,7 @@ const Header = () => (
   <SettingsShellHeader>
     <SettingsShellTitle>AI &amp; Agents</SettingsShellTitle>
     {/* The list of settings doesn't have that page. */}
-    <LinkButton variant="ghost" size="sm" className="justify-self-end" render={<Link href="/settings/agent" />}>
+    <LinkButton variant="ghost" className="justify-self-end" render={<Link href="/settings/agent" />}>
       Velto Agent
       <ChevronRight aria-hidden="true" />
     </LinkButton>

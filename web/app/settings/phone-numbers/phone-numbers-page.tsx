@@ -15,7 +15,7 @@ const Header = () => (
   <SettingsShellHeader>
     <SettingsShellTitle>Phone Numbers</SettingsShellTitle>
     {/* The set-up may ask for something days later, when the inbox no longer leads there. */}
-    <LinkButton variant="ghost" size="sm" className="justify-self-end" render={<Link href="/onboard-phone-system" />}>
+    <LinkButton variant="ghost" className="justify-self-end" render={<Link href="/onboard-phone-system" />}>
       Phone Setup
       <ChevronRight aria-hidden="true" />
     </LinkButton>

@@ -70,7 +70,12 @@ function SequenceMessage({ message, contactName }: { message: TaskMessage; conta
       <MessageContent className="gap-1">
         <MessageHeader className="wrap-anywhere">
           {name} · {MEDIUM_LABELS[medium]}
-          {way && way !== name && ` ${isIncoming ? "from" : "to"} ${way}`}
+          {way && way !== name && (
+            <>
+              {isIncoming ? " from " : " to "}
+              <span className="inline-block">{way}</span>
+            </>
+          )}
         </MessageHeader>
         <Bubble variant={isIncoming ? "muted" : "default"} align={align}>
           <BubbleContent className={cn("whitespace-pre-wrap select-text", !isIncoming && "bg-app-blue text-white")}>
