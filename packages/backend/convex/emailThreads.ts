@@ -7,7 +7,7 @@ import { fail } from "./lib/errors";
 import { internalQuery, memberAction, memberMutation, memberQuery } from "./lib/functions";
 import { wayOf } from "./lib/loan/loanPeople";
 import { paperTypeOf } from "./lib/messages/receiveMail";
-import { findThread, isThreadUnread, shownSender, threadRecord } from "./lib/messages/threads";
+import { findThread, isThreadUnread, lettersOf, shownSender, threadRecord } from "./lib/messages/threads";
 import { onePage } from "./lib/paging";
 import { findId } from "./lib/rows";
 import { accountGateway } from "./partners/accounts";
@@ -29,11 +29,7 @@ export const listMessages = memberQuery({
   handler: async (ctx, { threadId, paginationOpts }) => {
     const found = await findThread(ctx, threadId);
     if (!found) return onePage([]);
-    const result = await ctx.db
-      .query("emailMessages")
-      .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", found.thread._id))
-      .order("desc")
-      .paginate(paginationOpts);
+    const result = await lettersOf(ctx, found.thread._id).paginate(paginationOpts);
     const page = result.page.map(
       ({ _id, direction, to, timestamp, message, submissionState, submitError, attachments = [], ...letter }) => ({
         _id,

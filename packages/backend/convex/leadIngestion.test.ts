@@ -2,7 +2,7 @@ import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import { addOrganization, type Backend, type Organization, startBackend } from "./lib/fixture.support";
-import { keyHash } from "./lib/leads/sourceKeys";
+import { keyHash } from "./lib/organization/leadSources";
 
 beforeEach(() => void vi.useFakeTimers({ now: new Date("2026-06-15T12:00:00Z") }));
 afterEach(() => void vi.useRealTimers());

@@ -7,9 +7,8 @@ import { httpAction, type QueryCtx } from "./_generated/server";
 import { sameSignature } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { receiveLead, type Received } from "./lib/leads/receiveLead";
-import { keyHash } from "./lib/leads/sourceKeys";
 import { keepRefused } from "./lib/leads/takeLead";
-import { leadSourceBySlug } from "./lib/organization/leadSources";
+import { keyHash, leadSourceBySlug } from "./lib/organization/leadSources";
 
 /** Leads are short. Whoever knows the address can send anything. */
 const MOST_BYTES = 256_000;

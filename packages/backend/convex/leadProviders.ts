@@ -8,9 +8,8 @@ import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/function
 import { inventedLead } from "./lib/leads/inventedLead";
 import { leadsWith, takeBack } from "./lib/leads/takeBack";
 import { receiveLead } from "./lib/leads/receiveLead";
-import { keyHash, newKey } from "./lib/leads/sourceKeys";
 import { countsOf, sourceScope } from "./lib/loan/loanCounts";
-import { insertLeadSource, leadSourceBySlug } from "./lib/organization/leadSources";
+import { insertLeadSource, keyHash, leadSourceBySlug, newKey } from "./lib/organization/leadSources";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow, without } from "./lib/rows";
 import { leadTables } from "./schema/leads";

@@ -1,8 +1,10 @@
 import { worksHere } from "@velto/definitions/rights";
 import { LOCALE } from "@velto/utils/locale";
+import { internal } from "../_generated/api";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
+import { calendarPartner } from "../partners/calendar";
 import { personAt } from "./calls/parties";
 import { ownAddresses } from "./connections/accounts";
 import { withoutTriggers } from "./batch";
@@ -149,3 +151,21 @@ export const eventOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships
     .query("calendarEvents")
     .withIndex("by_membershipId_eventId", (q) => q.eq("membershipId", membershipId).eq("event.id", eventId))
     .first();
+
+/** Whoever booked looks for the outcome for a minute and a half. */
+const LONGEST_SYNC = 80_000;
+
+/** Without a calendar nothing need be waited for: the appointment stands all the same, and says what is missing. */
+function delay(): number {
+  try {
+    return calendarPartner().delay;
+  } catch {
+    return 0;
+  }
+}
+
+/** Puts an appointment into its owner's connected calendar. */
+export async function startSync(ctx: MutationCtx, id: Id<"calendarEvents">, timeZone: string): Promise<void> {
+  await ctx.scheduler.runAfter(delay(), internal.calendarSync.add, { id, timeZone });
+  await ctx.scheduler.runAfter(LONGEST_SYNC, internal.calendarSync.giveUp, { id });
+}

@@ -7,7 +7,7 @@ import { membershipOf } from "../caller";
 import { hasLicenseFor } from "../organization/licenses";
 import { teamForSource } from "../organization/teams";
 import { changeLead } from "./changeLead";
-import { fingerprintOf, keepPayload, keepRefused, takeLead } from "./takeLead";
+import { keepPayload, keepRefused, sameWords, takeLead } from "./takeLead";
 
 const MINUTE = 60_000;
 const MOST_IN_A_MINUTE = 60;
@@ -131,17 +131,11 @@ const LONGEST_REPEAT = 10 * MINUTE;
 /** Who heard no answer posts the same lead again, and hears what became of it. With an id it is the same at any time. */
 async function findRepeated(
   ctx: MutationCtx,
-  { _id }: Doc<"leadProviders">,
+  source: Doc<"leadProviders">,
   payload: string,
   hasId: boolean,
 ): Promise<Received | null> {
-  const kept = await ctx.db
-    .query("rawLeadPayloads")
-    .withIndex("by_leadProviderId_fingerprint", (q) =>
-      q.eq("leadProviderId", _id).eq("fingerprint", fingerprintOf(payload, _id)),
-    )
-    .order("desc")
-    .first();
+  const kept = await sameWords(ctx, source, payload).first();
   if (!kept) return null;
   const { outcome, reason = "" } = kept;
   const isRepeat = kept._creationTime > Date.now() - LONGEST_REPEAT || (hasId && outcome === "accepted");

@@ -177,19 +177,21 @@ export async function keepRefused(
 }
 
 /** With a key: whoever reads it can't try out what a lead says, such as a Social Security number. */
-export const fingerprintOf = (payload: string, leadProviderId: Id<"leadProviders">): string =>
+const fingerprintOf = (payload: string, leadProviderId: Id<"leadProviders">): string =>
   fileSignature("lead", leadProviderId, payload);
 
-/** Whether a loan is in work that was made of just these words: two people don't agree in all of them. */
-export async function hasLoanOf(ctx: QueryCtx, { _id }: Doc<"leadProviders">, payload: string): Promise<boolean> {
-  const kept = await ctx.db
+/** What a source has sent in just these words, the latest first. */
+export const sameWords = (ctx: QueryCtx, { _id }: Doc<"leadProviders">, payload: string) =>
+  ctx.db
     .query("rawLeadPayloads")
     .withIndex("by_leadProviderId_fingerprint", (q) =>
       q.eq("leadProviderId", _id).eq("fingerprint", fingerprintOf(payload, _id)),
     )
-    .order("desc")
-    .take(10);
-  for (const { loanId } of kept) {
+    .order("desc");
+
+/** Whether a loan is in work that was made of just these words: two people don't agree in all of them. */
+export async function hasLoanOf(ctx: QueryCtx, source: Doc<"leadProviders">, payload: string): Promise<boolean> {
+  for (const { loanId } of await sameWords(ctx, source, payload).take(10)) {
     const loan = loanId && (await ctx.db.get(loanId));
     if (loan && isInWork(loan)) return true;
   }

@@ -2,6 +2,7 @@ import { internal } from "../../_generated/api";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { accountsOf } from "../connections/accounts";
+import { lettersOf } from "./threads";
 
 const AT_ONCE = 50;
 
@@ -31,11 +32,7 @@ async function forgetLetter(ctx: MutationCtx, { _id, threadId }: Doc<"emailMessa
   const thread = await ctx.db.get(threadId);
   if (!thread || thread.loanId) return;
   await ctx.db.delete(_id);
-  const latest = await ctx.db
-    .query("emailMessages")
-    .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", threadId))
-    .order("desc")
-    .first();
+  const latest = await lettersOf(ctx, threadId).first();
   if (latest) {
     const { timestamp, direction, from, to, message } = latest;
     return ctx.db.patch(threadId, { timestamp, latestMessage: { direction, from, to, message } });

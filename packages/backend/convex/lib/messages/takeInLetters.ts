@@ -4,7 +4,7 @@ import { isUnproven, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { whoSeesTo } from "../organization/takeOver";
 import { logLetter } from "./logLetter";
-import { itemOf } from "./threads";
+import { itemOf, lettersOf } from "./threads";
 
 const LATEST = 20;
 
@@ -38,12 +38,7 @@ export async function takeInLetters(
   const letters: (Doc<"emailMessages"> & { isOfLoan: boolean })[] = [];
   for (const { _id: threadId, loanId: about } of threads) {
     if (!(await itemOf(ctx, membershipId, threadId))) continue;
-    const latest = await ctx.db
-      .query("emailMessages")
-      .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", threadId))
-      .order("desc")
-      .take(LATEST);
-    for (const letter of latest)
+    for (const letter of await lettersOf(ctx, threadId).take(LATEST))
       if (wayOf(letter.from.address) === wayOf(email)) letters.push({ ...letter, isOfLoan: about === loanId });
   }
   // An address is stored while it is typed: most letters of it change nothing here.

@@ -51,6 +51,13 @@ export const isAnswer = (subject: string): boolean => ANSWERED.test(subject);
 
 const topicOf = (subject: string): string => subject.replace(ANSWERED, "").trim().toLowerCase();
 
+/** The newest first. */
+export const lettersOf = (ctx: QueryCtx, threadId: Id<"emailThreads">) =>
+  ctx.db
+    .query("emailMessages")
+    .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", threadId))
+    .order("desc");
+
 export const insertThread = (
   ctx: MutationCtx,
   thread: Omit<NewRow<"emailThreads">, "topic">,

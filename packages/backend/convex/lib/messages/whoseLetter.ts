@@ -6,7 +6,7 @@ import { personAt } from "../calls/parties";
 import { isColleagueAt } from "../connections/accounts";
 import { peopleAt, wayOf } from "../loan/loanPeople";
 import { whoSeesTo } from "../organization/takeOver";
-import { itemOf, threadsAbout } from "./threads";
+import { itemOf, lettersOf, threadsAbout } from "./threads";
 
 // Whose letter it is. A letter belongs to whoever wrote it and whoever got it: only what a loan's borrower and its officer
 // write to each other belongs to the loan as well.
@@ -102,10 +102,7 @@ async function threadWith(ctx: QueryCtx, member: Member, { other, subject }: Cor
 }
 
 const lastSentIn = (ctx: QueryCtx, threadId: Id<"emailThreads">): Promise<Letter | null> =>
-  ctx.db
-    .query("emailMessages")
-    .withIndex("by_threadId_timestamp", (q) => q.eq("threadId", threadId))
-    .order("desc")
+  lettersOf(ctx, threadId)
     .filter((q) => q.eq(q.field("direction"), "outbound"))
     .first();
 

@@ -1,3 +1,5 @@
+import { bytesToHex, utf8ToBytes } from "@noble/ciphers/utils.js";
+import { sha256 } from "@noble/hashes/sha2.js";
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { NewRow } from "../rows";
@@ -21,3 +23,8 @@ export function leadSourceBySlug(ctx: QueryCtx, orgId: Id<"organizations">, slug
     .withIndex("by_orgId_slug", (q) => q.eq("orgId", orgId).eq("slug", slug))
     .unique();
 }
+
+/** Of its API key only this is kept. */
+export const keyHash = (key: string): string => bytesToHex(sha256(utf8ToBytes(key)));
+
+export const newKey = (): string => bytesToHex(crypto.getRandomValues(new Uint8Array(24)));
