@@ -214,9 +214,10 @@ test("nothing leaves to a lead from a state without a licensed officer, and the 
 test("people for whom a bought list names one address each enter the sequence, and nobody does twice", async () => {
   const { backend, company, post } = await start();
   await enrollNewLeads(backend, company, { id: "1", type: "dial", wait: { amount: 1, unit: "hours" } });
-  for (const [index, lastName] of ["Stone", "Trent", "Trent"].entries())
-    await post({ ...lead(index), "primaryBorrower.lastName": lastName, "primaryBorrower.email": "none@none.com" });
-  expect(await backend.run(({ db }) => db.query("sequenceRuns").collect())).toHaveLength(2);
+  const people = { Stone: "000-000-0000", Trent: "000-000-0000", Ulmer: "6145551001", Vale: "6145551002" };
+  for (const [lastName, phone] of [...Object.entries(people), ["Vale", "6145551003"], ["Wells", "6145551002"]])
+    await post({ primaryBorrower: { firstName: "Ada", lastName, phone, email: "none@none.com" } });
+  expect(await backend.run(({ db }) => db.query("sequenceRuns").collect())).toHaveLength(Object.keys(people).length);
 });
 
 test("sequences write by themselves to ordinary American numbers, and to 50 strangers an hour without a key", async () => {

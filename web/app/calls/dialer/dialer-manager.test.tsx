@@ -5,6 +5,12 @@ import { answer } from "@/testing/answer";
 import { showWithVoice } from "../testing";
 import { DialerManager } from "./dialer-manager";
 
+test("a dialer that was left on asks before it calls somebody in a program that has just been opened", async () => {
+  answer(api.dialer.getDialerState, {}, { dialerState: { enabled: true }, currentTask: null, nextCandidateId: "dial" });
+  const { log } = await showWithVoice(<DialerManager />, () => null);
+  await expect.poll(() => log).toEqual([["dialer:setDialerEnabled", { enabled: false }]]);
+});
+
 test.each([
   ["that isn't being called yet goes back to the others", undefined, ["dialer:setDialerEnabled", "dialer:release"]],
   ["on the telephone stays the member's own", "request", ["dialer:setDialerEnabled"]],
@@ -22,13 +28,13 @@ test.each([
 });
 
 test("with nobody at the desk for ten minutes the dialer asks before the next call", async () => {
-  vi.useFakeTimers({ toFake: ["Date"], now: 0 });
+  vi.useFakeTimers({ toFake: ["Date"] });
   const state = { dialerState: { enabled: true }, currentTask: null };
   answer(api.dialer.getDialerState, {}, { ...state, nextCandidateId: null });
   const { log } = await showWithVoice(<DialerManager />, () => null);
   await expect.element(page.getByText("Waiting for leads…")).toBeVisible();
   const names = () => log.map(([name]) => name);
-  vi.setSystemTime(601_000);
+  vi.setSystemTime(Date.now() + 601_000);
   answer(api.dialer.getDialerState, {}, { ...state, nextCandidateId: "dial" });
   await expect.poll(names).toEqual(["dialer:setDialerEnabled"]);
   answer(api.dialer.getDialerState, {}, { ...state, dialerState: { enabled: false }, nextCandidateId: "dial" });

@@ -100,17 +100,19 @@ function useSetDialerEnabled(): (enabled: boolean) => void {
 const LONGEST_AWAY = 10 * 60_000;
 const TOUCHES = ["pointermove", "pointerdown", "wheel", "keydown"] as const;
 
+/** Whoever opens the program has left the dialer on some time ago, and isn't ready for a call yet. */
+let touchedAt = 0;
+
 /** Tells whether nobody has touched mouse or keyboard for ten minutes. */
 function useIsAway(): () => boolean {
-  const [touch] = useState(() => ({ at: Date.now() }));
   useEffect(() => {
-    const note = () => void (touch.at = Date.now());
+    const note = () => void (touchedAt = Date.now());
     for (const name of TOUCHES) window.addEventListener(name, note, { capture: true, passive: true });
     return () => {
       for (const name of TOUCHES) window.removeEventListener(name, note, { capture: true });
     };
-  }, [touch]);
-  return () => Date.now() - touch.at > LONGEST_AWAY;
+  }, []);
+  return () => Date.now() - touchedAt > LONGEST_AWAY;
 }
 
 const AGAIN_MS = 4000;

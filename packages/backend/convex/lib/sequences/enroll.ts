@@ -27,7 +27,7 @@ async function isSomebodyElse(
   primary: Doc<"loanPeople"> | undefined,
 ): Promise<boolean> {
   const { mobilePhone } = (await primaryBorrowerOf(ctx, other._id)) ?? {};
-  return other.borrowerName !== borrowerName && mobilePhone !== primary?.mobilePhone;
+  return other.borrowerName !== borrowerName && (!mobilePhone || mobilePhone !== primary?.mobilePhone);
 }
 
 /** Begins a run with a copy of the steps, texts included: what is edited later is for later runs. */
