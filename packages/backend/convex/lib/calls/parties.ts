@@ -2,11 +2,11 @@ import { isInWork } from "@velto/loan/loan-lifecycle";
 import { keyOfSameColor, personKey } from "@velto/utils/app-color";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { numberRow } from "./numberPools";
 import { isUnproven, peopleAt } from "../loan/loanPeople";
 import { visibleTo } from "../loan/visiblePeople";
 import { findByRecipients, participantsOf, placesOf } from "../messages/conversationRows";
 import { whoSeesTo } from "../organization/takeOver";
+import { numberRow } from "./numberPools";
 
 interface Party {
   displayName?: string;

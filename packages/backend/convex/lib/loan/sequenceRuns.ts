@@ -21,22 +21,25 @@ export const stepRunsOf = (ctx: QueryCtx, runId: Id<"sequenceRuns">) =>
 export const stepRunOf = async (ctx: QueryCtx, runId: Id<"sequenceRuns">, stepId: StepRun["stepId"]) =>
   (await stepRunsOf(ctx, runId)).find((stepRun) => stepRun.stepId === stepId);
 
-export const runningRunsOf = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
-  ctx.db
-    .query("sequenceRuns")
-    .withIndex("by_loanId_status", (q) => q.eq("loanId", loanId).eq("status", "running"))
-    .collect();
-
-/** All runs of some loans, the ended ones too. */
-export async function runsOf(ctx: QueryCtx, loanIds: readonly Id<"newLoans">[]): Promise<Run[]> {
-  const runs = loanIds.map((loanId) =>
+/** All runs of some loans, or those in a state. */
+export async function runsOf(
+  ctx: QueryCtx,
+  loanIds: readonly Id<"newLoans">[],
+  status?: Run["status"],
+): Promise<Run[]> {
+  const runs = [...new Set(loanIds)].map((loanId) =>
     ctx.db
       .query("sequenceRuns")
-      .withIndex("by_loanId_status", (q) => q.eq("loanId", loanId))
+      .withIndex("by_loanId_status", (q) =>
+        status ? q.eq("loanId", loanId).eq("status", status) : q.eq("loanId", loanId),
+      )
       .collect(),
   );
   return (await Promise.all(runs)).flat();
 }
+
+export const runningRunsOf = (ctx: QueryCtx, ...loanIds: readonly Id<"newLoans">[]): Promise<Run[]> =>
+  runsOf(ctx, loanIds, "running");
 
 /** A loan as lists of runs name it. */
 export const loanLabel = (loan: Doc<"newLoans">): string => `${formatLoanKey(loan)} ${loan.borrowerName}`.trim();

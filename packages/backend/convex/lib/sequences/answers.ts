@@ -3,8 +3,8 @@ import type { Meaning } from "@velto/sequences/read-reply";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { namesOfRefused, openRepliesAt, refusalOf, refusalsOf } from "../engagement/refusals";
 import { LONGEST_THINKING } from "../../partners/languageModel";
+import { namesOfRefused, openRepliesAt, refusalOf, refusalsOf } from "../engagement/refusals";
 import { recordActivity } from "../loan/activity";
 import { loansAt, peopleAt, personWith, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
 import { endRun, holdRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
@@ -81,9 +81,6 @@ async function endedTalk(
   return saidAt > answeredAt && saidAt >= writtenAt ? { run: last, said } : undefined;
 }
 
-const runningFor = async (ctx: QueryCtx, loanIds: readonly Id<"newLoans">[]): Promise<Run[]> =>
-  (await Promise.all([...new Set(loanIds)].map((loanId) => runningRunsOf(ctx, loanId)))).flat();
-
 /** A member has ended the tasks about a run's last message: since then member and borrower talk in the inbox. */
 async function isTakenCareOf(ctx: QueryCtx, { run, said }: Answered): Promise<boolean> {
   const tasks = await replyTasksOf(ctx, run._id);
@@ -124,7 +121,7 @@ export async function updateRunsAfterReply(
   const writtenAt = before ? (isLetter ? Date.parse(before.timestamp) : before.createdAt) : 0;
   // Somebody with several loans has one conversation for all.
   const loanIds = await loansAt(ctx, loan, [from]);
-  const running = await runningFor(ctx, loanIds);
+  const running = await runningRunsOf(ctx, ...loanIds);
   const isRefusal = meaning.refuses.length > 0;
   if (isRefusal) for (const run of running) await endRefused(ctx, run);
   const loans = await Promise.all(loanIds.map((loanId) => ctx.db.get(loanId)));
@@ -192,12 +189,12 @@ async function endRefused(ctx: MutationCtx, run: Run): Promise<void> {
 export async function endRunsAt(ctx: MutationCtx, orgId: Id<"organizations">, ways: readonly string[]): Promise<void> {
   const people = await Promise.all(ways.map((way) => peopleAt(ctx, orgId, wayOf(way))));
   const loanIds = people.flat().map(({ loanId }) => loanId);
-  for (const run of await runningFor(ctx, loanIds)) await endRefused(ctx, run);
+  for (const run of await runningRunsOf(ctx, ...loanIds)) await endRefused(ctx, run);
 }
 
 /** A borrower has left a voicemail: their sequences wait until a member has heard it. */
 export async function holdForMessage(ctx: MutationCtx, loan: Doc<"newLoans">, from: string): Promise<void> {
-  for (const run of await runningFor(ctx, await loansAt(ctx, loan, [from]))) {
+  for (const run of await runningRunsOf(ctx, ...(await loansAt(ctx, loan, [from])))) {
     if (run.paused) continue;
     await holdRun(ctx, run, true);
     await recordActivity(ctx, {
