@@ -8,7 +8,7 @@ type Fields = Record<string, unknown>;
 /** What nobody may read by chance: no notice shows it, and no disk. */
 export const SECRET = /(apiKey|password|secret|token|taxpayerIdentifier)$/i;
 /** What names the record isn't told either. */
-const UNTOLD = new RegExp(`(id|key)$|${SECRET.source}`, "i");
+const UNTOLD = new RegExp(`(ids?|key)$|${SECRET.source}`, "i");
 
 /** What is picked from a list is stored as one word, as in "SavingsAccount". */
 const PICKED = /type$/i;

@@ -43,16 +43,9 @@ const asset = { loanId: "one", asset: { holderName: "Harborlight" } };
 test.each([
   ["an edit, though it may have arrived", true, api.loanPeople.update, edit, [letter], []],
   ["another change that has never left", false, api.loanAssets.insert, asset, [["loanAssets:insert", asset]], []],
-  ["no other change that may have arrived", true, api.loanAssets.insert, asset, [], ["Couldn't Add Asset"]],
+  ["no other change that may have arrived", true, api.loanAssets.insert, asset, [], ["Perhaps Not Saved"]],
   ["no order", false, api.loanCreditRequests.orderCredit, { loanKey: "LAK-001", placedAt: 1 }, [], []],
-  [
-    "no secret",
-    false,
-    api.loanAssets.insert,
-    { ...asset, password: "x" },
-    [],
-    ["Enter It Again", "Couldn't Add Asset"],
-  ],
+  ["no secret", false, api.loanAssets.insert, { ...asset, password: "x" }, [], ["Enter It Again", "Perhaps Not Saved"]],
 ])("the next start sends %s", async (_case, wasConnected, write, args, expected, notices) => {
   isConnected = wasConnected;
   signIn("nora");

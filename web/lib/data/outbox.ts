@@ -97,8 +97,11 @@ async function sendLate({ write, args, isUnsent, hasSecret, title }: OutboxEntry
   if (!seen && (!isUnsent || hasSecret)) {
     forget();
     const entered = words && ` You entered ${words}.`;
-    const place = title ? "this" : `your last change of ${titleWords(write.split(":")[0]!)}`;
-    tell(failure.title, `Velto closed before it heard whether ${place} was saved. Look at it again.${entered}`);
+    const place = titleWords(write.split(":")[0]!);
+    tell(
+      "Perhaps Not Saved",
+      `Velto closed before it heard whether your last change of ${place} was saved. Look at it again.${entered}`,
+    );
     return;
   }
   const mutation = makeFunctionReference<"mutation">(write);
