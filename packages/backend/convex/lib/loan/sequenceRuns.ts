@@ -157,15 +157,26 @@ export async function finishStep(
   await closeRun(ctx, stepRun.runId);
 }
 
-/** Ends a run that reaches nobody, and tells the loan's log. */
+/** Tells the loan's log what a sequence does by itself. */
+export const noteRun = (
+  ctx: MutationCtx,
+  { loanId, orgId, sequenceName }: Run,
+  kind: "sequenceEnded" | "sequencePaused" | "sequenceAnswered",
+  actionText: string,
+  mergeKey?: string,
+) =>
+  recordActivity(ctx, {
+    loan: { _id: loanId, orgId },
+    actor: { kind: "system", label: sequenceName },
+    event: { kind },
+    actionText,
+    mergeKey,
+  });
+
+/** Ends a run that reaches nobody. */
 async function failRun(ctx: MutationCtx, run: Run, reason: string): Promise<void> {
   await endRun(ctx, run, reason, "failed");
-  await recordActivity(ctx, {
-    loan: (await ctx.db.get(run.loanId))!,
-    actor: { kind: "system", label: run.sequenceName },
-    actionText: `failed: ${reason.charAt(0).toLowerCase()}${reason.slice(1, -1)}`,
-    event: { kind: "sequenceEnded" },
-  });
+  await noteRun(ctx, run, "sequenceEnded", `failed: ${reason.charAt(0).toLowerCase()}${reason.slice(1, -1)}`);
 }
 
 /** Ends a run that has nothing more to do, or that reaches nobody. */

@@ -5,9 +5,8 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { LONGEST_THINKING } from "../../partners/languageModel";
 import { namesOfRefused, openRepliesAt, refusalOf, refusalsOf } from "../engagement/refusals";
-import { recordActivity } from "../loan/activity";
 import { loansAt, peopleAt, personWith, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
-import { endRun, holdRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
+import { endRun, holdRun, noteRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
 import { notifyHandoff } from "../notifications/officerNews";
 import { automationOf } from "../organization/automation";
 import { unlicensedOfficer } from "../organization/licenses";
@@ -177,12 +176,7 @@ async function hasOpenStep(ctx: QueryCtx, run: Run, mayBeCorrected = false): Pro
 async function endRefused(ctx: MutationCtx, run: Run): Promise<void> {
   if (await hasOpenStep(ctx, run, true)) return;
   await endRun(ctx, run, "Borrower opted out");
-  await recordActivity(ctx, {
-    loan: (await ctx.db.get(run.loanId))!,
-    actor: { kind: "system", label: run.sequenceName },
-    event: { kind: "sequenceEnded" },
-    actionText: "ended, because the borrower opted out",
-  });
+  await noteRun(ctx, run, "sequenceEnded", "ended, because the borrower opted out");
 }
 
 /** Ends the sequences for whoever is at these numbers and addresses, where a refusal has left no step that may reach them. */
@@ -197,13 +191,7 @@ export async function holdForMessage(ctx: MutationCtx, loan: Doc<"newLoans">, fr
   for (const run of await runningRunsOf(ctx, ...(await loansAt(ctx, loan, [from])))) {
     if (run.paused) continue;
     await holdRun(ctx, run, true);
-    await recordActivity(ctx, {
-      loan: (await ctx.db.get(run.loanId))!,
-      actor: { kind: "system", label: run.sequenceName },
-      event: { kind: "sequencePaused" },
-      actionText: "waits, because the borrower left a message",
-      mergeKey: `message ${run._id}`,
-    });
+    await noteRun(ctx, run, "sequencePaused", "waits, because the borrower left a message", `message ${run._id}`);
   }
 }
 
@@ -230,14 +218,11 @@ export async function handOverTo(
   const isKnown = (await personWith(ctx, loan._id, from)) !== undefined;
   const who = isKnown ? "the borrower" : formatPhone(from);
   const { pausedAt, finishedAt } = (await ctx.db.get(run._id))!;
-  const activityId = await recordActivity(ctx, {
-    loan,
-    actor: { kind: "system", label: run.sequenceName },
-    event: { kind: waits ? "sequencePaused" : "sequenceAnswered" },
-    actionText: waits ? `waits, because ${who} answered` : `was answered by ${who}`,
-    // Several messages in a row are one answer.
-    mergeKey: `answer ${run._id} ${pausedAt ?? finishedAt ?? words[0]?.at}`,
-  });
+  // Several messages in a row are one answer.
+  const mergeKey = `answer ${run._id} ${pausedAt ?? finishedAt ?? words[0]?.at}`;
+  const activityId = waits
+    ? await noteRun(ctx, run, "sequencePaused", `waits, because ${who} answered`, mergeKey)
+    : await noteRun(ctx, run, "sequenceAnswered", `was answered by ${who}`, mergeKey);
   await notifyHandoff(ctx, loan, {
     activityId,
     sequenceRunId: run._id,
