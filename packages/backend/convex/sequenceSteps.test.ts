@@ -340,6 +340,17 @@ test("the inbox shows that a text was withdrawn together with its loan", async (
   expect(await states()).toEqual(["failed"]);
 });
 
+test("managers hear that a sequence waits, since its loan has got an officer without a license", async () => {
+  const { backend, company, nora, loanId, enroll } = await open([text("silence 1", after(1, "days"))]);
+  await enroll();
+  await backend.mutation(internal.mirror.apply, { changes: memberChanges("coo", { Caleb: "loan_officer" }) });
+  const { _id: toMembershipId } = await company.as("Caleb").query(api.organizationMemberships.getSelf, {});
+  await backend.run((ctx) => ctx.db.patch(toMembershipId, { licensedStates: ["oh"] }));
+  await nora.mutation(api.loans.reassign, { loanIds: [loanId], toMembershipId });
+  const bell = await nora.query(api.notificationEvents.list, { paginationOpts: { cursor: null, numItems: 9 } });
+  expect(bell.page).toMatchObject([{ payload: { state: "va", unlicensed: "Caleb" } }]);
+});
+
 test("a run keeps the texts with which it began, and begins once", async () => {
   const { backend, nora, sequenceId, loanId, enroll, pass, sent, run } = await open([
     text("silence 1", after(1, "hours")),

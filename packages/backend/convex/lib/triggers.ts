@@ -17,6 +17,7 @@ import { renameAt } from "./messages/conversations";
 import { renewListed } from "./messages/conversationRows";
 import { joinLetters } from "./messages/takeInLetters";
 import { UnreadCounting } from "./messages/unread";
+import { checkLicense } from "./organization/licenses";
 import { updateChosenOffers } from "./pricing/chosenOffer";
 import { endStatedTerms, endStatedTermsOfHome } from "./pricing/statedTerms";
 
@@ -42,6 +43,7 @@ const ON_LOAN_CHANGE: ((ctx: MutationCtx, change: LoanChange) => Promise<void>)[
   updateLeadKeys,
   updateFeeQuotes,
   updateChosenOffers,
+  checkLicense,
 ];
 
 async function runTriggers(ctx: MutationCtx, plain: MutationCtx, changes: Change[]): Promise<void> {

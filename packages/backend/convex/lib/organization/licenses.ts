@@ -2,8 +2,10 @@ import { holdsRight } from "@velto/definitions/rights";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { membersOf } from "../caller";
+import { runningRunsOf } from "../loan/sequenceRuns";
 import { newLead } from "../notifications/officerNews";
 import { notify } from "../notifications/notify";
+import type { LoanChange } from "../triggers";
 
 type Member = Doc<"organizationMemberships">;
 
@@ -16,6 +18,14 @@ export function hasLicenseFor({ licensedStates = [] }: Pick<Member, "licensedSta
 export async function unlicensedOfficer(ctx: QueryCtx, loan: Doc<"newLoans">): Promise<Member | undefined> {
   const officer = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
   return officer && !hasLicenseFor(officer, loan.subjectPropertyState) ? officer : undefined;
+}
+
+/** Where the home stands may become known, and the officer change, after sequences have begun: these wait from then on. */
+export async function checkLicense(ctx: MutationCtx, { oldLoan, newLoan }: LoanChange): Promise<void> {
+  if (!oldLoan || !newLoan) return;
+  const isSameOfficer = oldLoan.assignedLoanOfficerId === newLoan.assignedLoanOfficerId;
+  if (isSameOfficer && oldLoan.subjectPropertyState === newLoan.subjectPropertyState) return;
+  if ((await runningRunsOf(ctx, newLoan._id)).length > 0) await tellOfMissingLicense(ctx, newLoan);
 }
 
 /** Nothing leaves by itself to such a lead: whoever runs the company finds somebody who may work it. */
