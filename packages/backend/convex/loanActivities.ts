@@ -9,7 +9,7 @@ import { findCaller } from "./lib/caller";
 import { shortFileUrl } from "./lib/files/files";
 import { internalQuery, memberAction, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
-import { itemOf } from "./lib/messages/threads";
+import { threadItemOf } from "./lib/messages/threads";
 import { onePage } from "./lib/paging";
 import { findOwnRow } from "./lib/rows";
 import { wordsOf } from "@velto/utils/words";
@@ -125,7 +125,7 @@ async function entityRow(ctx: MemberQueryCtx, entity: Activity["entities"][numbe
     case "email": {
       const message = await ctx.db.get(entity.messageId);
       const thread = message && (await ctx.db.get(message.threadId));
-      if (!message || (entity.isPrivate && !(await itemOf(ctx, ctx.caller.membership._id, message.threadId))))
+      if (!message || (entity.isPrivate && !(await threadItemOf(ctx, ctx.caller.membership._id, message.threadId))))
         return null;
       const body = whole ? message.message : previewOf(message.message);
       return { kind: "email" as const, subject: thread?.subject ?? "", isCut: isCut(message.message), body };

@@ -8,7 +8,7 @@ import {
   keepNumber,
   numberRow,
   registrationsOf,
-  scheduleSetUp,
+  scheduleNumberSetUp,
 } from "./lib/calls/numberPools";
 import { fail } from "./lib/errors";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
@@ -162,7 +162,7 @@ export const repeatSetUp = internalMutation({
       .query("telephonyNumbers")
       .withIndex("by_setUpAt", (q) => q.gt("setUpAt", 0).lte("setUpAt", Date.now()))
       .take(100);
-    for (const { _id } of brokenOff) await scheduleSetUp(ctx, _id);
+    for (const { _id } of brokenOff) await scheduleNumberSetUp(ctx, _id);
   },
 });
 

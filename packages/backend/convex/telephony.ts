@@ -9,7 +9,7 @@ import { endDialOf, endTalk } from "./lib/calls/dials";
 import { settleMissed, tellInvited, tellOfMissed } from "./lib/calls/missedCall";
 import { noteCall } from "./lib/calls/noteCall";
 import { isOverWithout, outcomeOf } from "./lib/calls/outcome";
-import { addParticipants, participantByLabel, participantsOf } from "./lib/calls/participants";
+import { addParticipants, participantByLabel, callParticipantsOf } from "./lib/calls/participants";
 import { canCall, numberRow } from "./lib/calls/numberPools";
 import { arrivalAt, loanOnCall, partyAt } from "./lib/calls/parties";
 import { fail } from "./lib/errors";
@@ -139,7 +139,7 @@ export const participantChanged = internalMutation({
       else await ctx.db.patch(participant._id, change);
       const isIgnored = outcome === "no_answer" && change.failureReason !== "Declined";
       if (isIgnored) await tellInvited(ctx, call, await loanOnCall(ctx, call), [participant]);
-      const others = (await participantsOf(ctx, call._id)).filter(({ _id }) => _id !== participant._id);
+      const others = (await callParticipantsOf(ctx, call._id)).filter(({ _id }) => _id !== participant._id);
       if (isOverWithout(call, label, others)) await endCall(ctx, call, outcome ?? "completed", at);
       else if (participant.membershipId === call.membershipId) await leaveToColleague(ctx, call, others, at);
       return false;
@@ -248,7 +248,7 @@ async function endCall(
   const terminalStatus = outcomeOf(call, told);
   const loan = await loanOnCall(ctx, call);
   await ctx.db.patch(call._id, { status: "completed", terminalStatus, endedAt, ...(loan && { loanId: loan._id }) });
-  const participants = await participantsOf(ctx, call._id);
+  const participants = await callParticipantsOf(ctx, call._id);
   for (const { _id } of participants) await ctx.db.delete(_id);
   if (call.status !== undefined) await hangUpAll(ctx, call, participants);
   await endDialOf(ctx, call, terminalStatus);

@@ -8,7 +8,7 @@ import { membersOf } from "./lib/caller";
 import type { Doc } from "./_generated/dataModel";
 import type { QueryCtx } from "./_generated/server";
 import { findNumbers } from "./lib/calls/findNumbers";
-import { checkAssignment, numberOf, scheduleSetUp } from "./lib/calls/numberPools";
+import { checkAssignment, numberOf, scheduleNumberSetUp } from "./lib/calls/numberPools";
 import { rentNumber } from "./lib/calls/rentNumber";
 import { fail } from "./lib/errors";
 import { memberAction, memberMutation, memberQuery } from "./lib/functions";
@@ -106,7 +106,7 @@ export const assign = memberMutation({
     // The pools text under campaigns of their own.
     await ctx.db.patch(number._id, { assignment, assignedAt, smsReady: staysInPool && number.smsReady });
     if (staysInPool) return;
-    await scheduleSetUp(ctx, number._id, phoneNumbersPartner().delay);
+    await scheduleNumberSetUp(ctx, number._id, phoneNumbersPartner().delay);
   },
 });
 

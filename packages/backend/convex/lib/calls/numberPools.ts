@@ -77,7 +77,11 @@ export async function registrationsOf(ctx: QueryCtx, orgId: Id<"organizations">)
 const LONGEST_SET_UP = 5 * 60_000;
 
 /** Lets the telephone company make the number ready for its pool, however often that takes. */
-export async function scheduleSetUp(ctx: MutationCtx, numberId: Id<"telephonyNumbers">, delay = 0): Promise<void> {
+export async function scheduleNumberSetUp(
+  ctx: MutationCtx,
+  numberId: Id<"telephonyNumbers">,
+  delay = 0,
+): Promise<void> {
   await ctx.db.patch(numberId, { setUpAt: Date.now() + delay + LONGEST_SET_UP });
   await ctx.scheduler.runAfter(delay, internal.numberSetUp.setUp, { numberId });
 }

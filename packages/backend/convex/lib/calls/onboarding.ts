@@ -4,7 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { registrationsPartner } from "../../partners/registrations";
 import type { Caller } from "../caller";
-import { scheduleSetUp } from "./numberPools";
+import { scheduleNumberSetUp } from "./numberPools";
 import { isInReview, isRefused, nextOf, quoteFor, untilReviewed, type Work, WORK } from "./onboardingPlan";
 
 type Run = Doc<"onboardingRuns">;
@@ -65,7 +65,7 @@ export async function setUpNumbers(ctx: MutationCtx, orgId: Id<"organizations">)
       .withIndex("by_orgId_assignment_type", (q) => q.eq("orgId", orgId).eq("assignment.type", type))
       .filter((q) => q.eq(q.field("smsReady"), false))
       .collect();
-    for (const { _id } of numbers) await scheduleSetUp(ctx, _id);
+    for (const { _id } of numbers) await scheduleNumberSetUp(ctx, _id);
   }
 }
 

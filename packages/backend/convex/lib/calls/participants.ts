@@ -7,7 +7,7 @@ import type { NewRow } from "../rows";
 type Call = Doc<"phoneCalls">;
 type Participant = Doc<"phoneCallParticipants">;
 
-export function participantsOf(ctx: QueryCtx, voiceCallId: Id<"phoneCalls">): Promise<Participant[]> {
+export function callParticipantsOf(ctx: QueryCtx, voiceCallId: Id<"phoneCalls">): Promise<Participant[]> {
   return ctx.db
     .query("phoneCallParticipants")
     .withIndex("by_voiceCallId_sequenceNumber", (q) => q.eq("voiceCallId", voiceCallId))
@@ -23,7 +23,7 @@ export async function addParticipants(
   { _id: voiceCallId, orgId }: Pick<Call, "_id" | "orgId">,
   participants: readonly NewParticipant[],
 ): Promise<Id<"phoneCallParticipants">[]> {
-  const last = (await participantsOf(ctx, voiceCallId)).at(-1)?.sequenceNumber ?? 0;
+  const last = (await callParticipantsOf(ctx, voiceCallId)).at(-1)?.sequenceNumber ?? 0;
   return Promise.all(
     participants.map((participant, index) =>
       ctx.db.insert("phoneCallParticipants", {
@@ -45,7 +45,7 @@ export async function participantByLabel(
   voiceCallId: Id<"phoneCalls">,
   label: ParticipantLabel,
 ): Promise<Participant | undefined> {
-  return (await participantsOf(ctx, voiceCallId)).findLast((each) => each.label === label);
+  return (await callParticipantsOf(ctx, voiceCallId)).findLast((each) => each.label === label);
 }
 
 /** The call for its owner and for every member who is on it. */
@@ -55,6 +55,6 @@ export async function visibleCall(ctx: QueryCtx & { caller: Caller }, id: string
   const { membership, organization } = ctx.caller;
   if (!call || call.orgId !== organization._id) return null;
   if (call.membershipId === membership._id) return call;
-  const isOn = (await participantsOf(ctx, call._id)).some((each) => each.membershipId === membership._id);
+  const isOn = (await callParticipantsOf(ctx, call._id)).some((each) => each.membershipId === membership._id);
   return isOn ? call : null;
 }

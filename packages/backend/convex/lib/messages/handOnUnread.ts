@@ -3,7 +3,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { HANDED_ON, whoSeesTo } from "../organization/takeOver";
 import { type Conversation, findByRecipients, isRecipient, messagesOf, participantsOf } from "./conversationRows";
 import { addMessage, createConversation, type Item } from "./conversations";
-import { itemOf, listThread } from "./threads";
+import { threadItemOf, listThread } from "./threads";
 
 type Member = Doc<"organizationMemberships">;
 
@@ -32,7 +32,7 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
     if (!next) return false;
     if (conversation) await handOnTexts(ctx, conversation, item, next);
     // What a doctor writes to somebody is for nobody else.
-    else if (thread?.loanId && !(await itemOf(ctx, next._id, thread._id)))
+    else if (thread?.loanId && !(await threadItemOf(ctx, next._id, thread._id)))
       await listThread(ctx, thread, next, null, { markedUnread: item.markedUnread });
     texts += item.unreadCount;
     // It may be told more than once that somebody has left.

@@ -8,7 +8,7 @@ import { addReplyTask } from "../tasks";
 import { cutText } from "../text";
 import { letterText, ownWords } from "./letterText";
 import { logLetter } from "./logLetter";
-import { addLetter, isAnswer, itemOf } from "./threads";
+import { addLetter, isAnswer, threadItemOf } from "./threads";
 import { findLetterOwner, lettersNamed } from "./whoseLetter";
 
 type Attachment = string | { id: string; name: string };
@@ -87,7 +87,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const found = await findLetterOwner(ctx, { ...mail, member: arrived.owner, other: from, subject });
   const { owner, person, loan, isOfLoan, addressee } = found;
   const copies = await threadsHaving(ctx, headerId);
-  for (const { _id } of copies) if (await itemOf(ctx, owner._id, _id)) return;
+  for (const { _id } of copies) if (await threadItemOf(ctx, owner._id, _id)) return;
   // Couples share an address: whoever of them signs has written, be it to the officer of the other one's loan.
   const people = person ? await peopleAt(ctx, owner.orgId, from) : [];
   const signers = people.filter(({ fullName }) => isSameName(fullName, mail.senderName));

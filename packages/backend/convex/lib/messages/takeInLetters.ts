@@ -4,7 +4,7 @@ import { isUnproven, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { whoSeesTo } from "../organization/takeOver";
 import { logLetter } from "./logLetter";
-import { itemOf, lettersOf } from "./threads";
+import { threadItemOf, lettersOf } from "./threads";
 
 const LATEST = 20;
 
@@ -19,7 +19,7 @@ export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): 
     .take(LATEST);
   const officer = threads.length > 0 && (await whoSeesTo(ctx, { orgId, loan: await ctx.db.get(loanId) }));
   for (const { _id } of threads) {
-    const isOfLoan = officer && (await itemOf(ctx, officer._id, _id)) !== null;
+    const isOfLoan = officer && (await threadItemOf(ctx, officer._id, _id)) !== null;
     await ctx.db.patch(_id, { contactId, loanId: isOfLoan ? loanId : undefined, strangerAddress: undefined });
   }
 }
@@ -37,7 +37,7 @@ export async function takeInLetters(
     .take(LATEST);
   const letters: (Doc<"emailMessages"> & { isOfLoan: boolean })[] = [];
   for (const { _id: threadId, loanId: about } of threads) {
-    if (!(await itemOf(ctx, membershipId, threadId))) continue;
+    if (!(await threadItemOf(ctx, membershipId, threadId))) continue;
     for (const letter of await lettersOf(ctx, threadId).take(LATEST))
       if (wayOf(letter.from.address) === wayOf(email)) letters.push({ ...letter, isOfLoan: about === loanId });
   }

@@ -26,7 +26,11 @@ export const threadRecord = (thread: Thread, { archived, markedUnread, readThrou
 export const isThreadUnread = ({ latestMessage, timestamp }: Thread, markedUnread: boolean, readThrough?: string) =>
   markedUnread || (latestMessage.direction === "inbound" && (readThrough === undefined || readThrough < timestamp));
 
-export const itemOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">, threadId: Id<"emailThreads">) =>
+export const threadItemOf = (
+  ctx: QueryCtx,
+  membershipId: Id<"organizationMemberships">,
+  threadId: Id<"emailThreads">,
+) =>
   ctx.db
     .query("inboxItems")
     .withIndex("by_membershipId_threadId", (q) => q.eq("membershipId", membershipId).eq("threadId", threadId))
@@ -39,7 +43,7 @@ export async function findThread(
 ): Promise<{ thread: Thread; item: Item } | null> {
   const threadId = findId(ctx, "emailThreads", id);
   if (!threadId) return null;
-  const item = await itemOf(ctx, ctx.caller.membership._id, threadId);
+  const item = await threadItemOf(ctx, ctx.caller.membership._id, threadId);
   const thread = item && (await ctx.db.get(threadId));
   return thread ? { thread, item } : null;
 }
@@ -87,7 +91,7 @@ export async function threadsAbout(
             q.eq("orgId", orgId).eq("strangerAddress", other.strangerAddress).eq("topic", topic),
           )
   ).collect();
-  const listed = threads.map(async (thread) => ({ thread, item: await itemOf(ctx, membershipId, thread._id) }));
+  const listed = threads.map(async (thread) => ({ thread, item: await threadItemOf(ctx, membershipId, thread._id) }));
   return (await Promise.all(listed)).flatMap(({ thread, item }) => (item ? [{ thread, item }] : []));
 }
 

@@ -6,7 +6,7 @@ import { personAt } from "../calls/parties";
 import { isColleagueAt } from "../connections/accounts";
 import { peopleAt, wayOf } from "../loan/loanPeople";
 import { whoSeesTo } from "../organization/takeOver";
-import { itemOf, lettersOf, threadsAbout } from "./threads";
+import { threadItemOf, lettersOf, threadsAbout } from "./threads";
 
 // Whose letter it is. A letter belongs to whoever wrote it and whoever got it: only what a loan's borrower and its officer
 // write to each other belongs to the loan as well.
@@ -71,7 +71,7 @@ async function findAnswered(ctx: QueryCtx, { userId }: Member, inReplyTo = ""): 
     // Somebody has left that company. What is written to its borrowers goes on there.
     const loan = !worksHere(member) && thread.loanId ? await ctx.db.get(thread.loanId) : null;
     const owner = loan ? await whoSeesTo(ctx, { orgId: thread.orgId, loan }) : member;
-    const isOwn = (await itemOf(ctx, member._id, thread._id)) !== null;
+    const isOwn = (await threadItemOf(ctx, member._id, thread._id)) !== null;
     if (owner && worksHere(owner)) found.push({ letter, thread, owner, isOwn });
   }
   return found.find(({ isOwn }) => isOwn) ?? found[0];
