@@ -10,10 +10,13 @@ const lettersOf = (text: string) => text.toLowerCase().replaceAll(/[^\p{L}\p{N}]
 export const isStopWord = (text: string): boolean => STOP_WORDS.has(lettersOf(text));
 
 const MAIL_PROGRAM = /^(?:sent (?:from|with|via)|get \w+ for) /i;
-/** Names, numbers and addresses. */
-const isOfSignature = (word: string) => word.includes("@") || /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N}|$)/u.test(word);
+/** "Kind regards," */
+const CLOSING = /^(?:\p{L}+ ){0,2}(?:regards|wishes|thanks|thank you|yours|truly|sincerely)[,.!]?$/iu;
+/** Names, numbers and addresses, and what joins them, as in "VP of Operations". */
+const isOfSignature = (word: string) =>
+  word.includes("@") || /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N}|$)|^(?:of|and|for|the)$/u.test(word);
 const isSignature = (line: string): boolean =>
-  MAIL_PROGRAM.test(line) || (!/[?!]/.test(line) && line.split(/\s+/).every(isOfSignature));
+  MAIL_PROGRAM.test(line) || CLOSING.test(line) || (!/[?!]/.test(line) && line.split(/\s+/).every(isOfSignature));
 
 /** A message that is nothing but one of these words, however it is written, perhaps with a signature below. */
 export function wordIn(text: string): "stop" | "start" | undefined {
