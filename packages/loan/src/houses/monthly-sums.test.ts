@@ -25,7 +25,7 @@ interface Case {
   incomes?: [type: string, dollars: number][];
   debts?: Debt[];
   houses?: House[];
-  usage?: "PrimaryResidence" | "Investment";
+  usage?: "PrimaryResidence" | "SecondHome" | "Investment";
   purpose?: "purchase" | "refinance";
 }
 
@@ -174,6 +174,11 @@ test.each<[string, Case, [income: number | undefined, debts: number, subject?: n
       ],
     },
     [1200, 500],
+  ],
+  [
+    "a duplex for weekends",
+    { houses: [{ ...house("home", 1600, "SecondHome"), propertyType: "multiUnit" }], usage: "SecondHome" },
+    [undefined, 0],
   ],
 ])(
   "%s",

@@ -65,7 +65,8 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
 
   const subject = houses.find(({ _id }) => _id === subjectPropertyId);
   const isSubjectLet = usage?.value === "Investment";
-  const hasTenants = isSubjectLet || subject?.propertyType === "multiUnit";
+  // No agency counts the rent of a home for weekends.
+  const hasTenants = isSubjectLet || (usage?.value !== "SecondHome" && subject?.propertyType === "multiUnit");
   const gross = ofType("RealEstateOwnedGrossRentalIncome").filter(({ monthlyAmountCents }) => monthlyAmountCents);
   // Whoever refinances a let home owns it: its rent may stand among those of the other houses.
   const subjectRow = hasTenants && purpose?.kind === "refinance" ? rowOfSubject(gross, rented, subject) : undefined;
