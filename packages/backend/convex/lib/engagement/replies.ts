@@ -12,8 +12,7 @@ import { notifyHandoff } from "../notifications/officerNews";
 import { agentOptionsOf } from "../organization/agentOptions";
 import { without } from "../rows";
 import { addReplyTask } from "../tasks";
-import { senderOf } from "../sequences/sentByRun";
-import { endRunsAt, textOf, updateRunsAfterReply } from "../sequences/answers";
+import { asSaid, endRunsAt, textOf, updateRunsAfterReply } from "../sequences/answers";
 import { refusalsAt, addRefusals, removeRefusals } from "./refusals";
 
 // What people say about hearing from us. The words that the law names count at once; a language model reads the rest, and
@@ -155,22 +154,10 @@ const TOLD = 10;
 export async function saidBefore(ctx: QueryCtx, beforeId: Reply["beforeId"]) {
   const before = beforeId && (await ctx.db.get(beforeId));
   if (!before) return [];
-  const isOfRun = senderOf(ctx, before).runId !== null;
-  if ("threadId" in before) {
-    const { _id: emailMessageId, message: text, timestamp, from } = before;
-    const sent = { medium: "email" as const, text, at: Date.parse(timestamp), emailMessageId };
-    return [{ ...sent, senderName: isOfRun ? undefined : from.name }];
-  }
-  const senderName = isOfRun ? undefined : (await ctx.db.get(before.participantId))?.name;
+  if ("threadId" in before) return [await asSaid(ctx, before)];
   const latest = await messagesOf(ctx, before.conversationId).take(TOLD);
   const own = latest.filter(({ participantId }) => participantId === before.participantId);
-  return own.toReversed().map(({ _id: smsMessageId, body: text = "", createdAt: at }) => ({
-    medium: "sms" as const,
-    text,
-    at,
-    smsMessageId,
-    senderName,
-  }));
+  return Promise.all(own.toReversed().map((text) => asSaid(ctx, text)));
 }
 
 /** Somebody has left a message. Until a member has heard it, nobody is to call them by a sequence or the dialer. */

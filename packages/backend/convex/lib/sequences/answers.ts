@@ -13,32 +13,33 @@ import { unlicensedOfficer } from "../organization/licenses";
 import { addReplyTask, type AgentAnswer, type Answer, RECENT, replyTasksOf, type Said } from "../tasks";
 import { senderOf } from "./sentByRun";
 
+/** A text or letter of ours, as tasks show it: with its writer, where that was a member. */
+export async function asSaid(ctx: QueryCtx, sent: Doc<"smsMessages"> | Doc<"emailMessages">): Promise<Said> {
+  const isOfRun = senderOf(ctx, sent).runId !== null;
+  if ("threadId" in sent) {
+    const { _id: emailMessageId, message: text, timestamp, from } = sent;
+    const subject = (await ctx.db.get(sent.threadId))?.subject;
+    const senderName = isOfRun ? undefined : from.name;
+    return { medium: "email", subject, text, at: Date.parse(timestamp), emailMessageId, senderName };
+  }
+  const { _id: smsMessageId, body: text = "", createdAt: at } = sent;
+  const senderName = isOfRun ? undefined : (await ctx.db.get(sent.participantId))?.name;
+  return { medium: "sms", text, at, smsMessageId, senderName };
+}
+
 /** What a run has written so far, with the talk that the agent had for it, the oldest first. */
 export async function saidBy(ctx: QueryCtx, { _id: runId, answeredAt, agentAnswer }: Run): Promise<Said[]> {
-  const messages = await Promise.all(
-    (await stepRunsOf(ctx, runId)).map(async ({ messageId, letterId }) => {
-      const text = messageId && (await ctx.db.get(messageId));
-      const letter = letterId && (await ctx.db.get(letterId));
-      if (text) return { medium: "sms" as const, text: text.body ?? "", at: text.createdAt, smsMessageId: text._id };
-      return (
-        letter && {
-          medium: "email" as const,
-          subject: (await ctx.db.get(letter.threadId))?.subject,
-          text: letter.message,
-          at: Date.parse(letter.timestamp),
-          emailMessageId: letter._id,
-        }
-      );
-    }),
-  );
-  const talk: Said[] = [];
+  const said: Said[] = [];
+  for (const { messageId, letterId } of await stepRunsOf(ctx, runId)) {
+    const sent = (messageId && (await ctx.db.get(messageId))) ?? (letterId && (await ctx.db.get(letterId)));
+    if (sent) said.push(await asSaid(ctx, sent));
+  }
   if (agentAnswer) {
     const { medium, asked, from, text, at, smsMessageId, emailMessageId } = agentAnswer;
-    talk.push({ medium, from, text: asked, at: answeredAt ?? at, direction: "inbound" });
-    talk.push({ medium, text, at, senderName: "Agent", smsMessageId, emailMessageId });
+    said.push({ medium, from, text: asked, at: answeredAt ?? at, direction: "inbound" });
+    said.push({ medium, text, at, senderName: "Agent", smsMessageId, emailMessageId });
   }
-  const written = messages.filter((message) => message !== undefined && message !== null);
-  return [...written, ...talk].toSorted((a, b) => a.at - b.at);
+  return said.toSorted((a, b) => a.at - b.at);
 }
 
 interface Answered {

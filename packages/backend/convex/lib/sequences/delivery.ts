@@ -3,7 +3,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { primaryBorrowerOf } from "../loan/loanPeople";
 import { closeRun, finishStep, MAY_HAVE_LEFT, type Run, stepRunOf } from "../loan/sequenceRuns";
 import { addDraftTask, replyTasksOf } from "../tasks";
-import { handOverTo, saidBy } from "./answers";
+import { asSaid, handOverTo, saidBy } from "./answers";
 import { senderOf } from "./sentByRun";
 
 // What becomes of the texts and letters that runs have sent, and of what the agent has answered for them.
@@ -40,8 +40,7 @@ export async function noteLost(ctx: MutationCtx, text: Doc<"smsMessages">): Prom
 /** It may have reached its borrower already: the officer decides whether it leaves. */
 async function askWhetherToSend(ctx: MutationCtx, run: Run, sent: Sent): Promise<void> {
   const borrower = await primaryBorrowerOf(ctx, run.loanId);
-  const [medium, text] = "threadId" in sent ? ["email" as const, sent.message] : ["sms" as const, sent.body ?? ""];
-  const subject = "threadId" in sent ? (await ctx.db.get(sent.threadId))?.subject : undefined;
+  const { medium, subject, text } = await asSaid(ctx, sent);
   const note = `${MAY_HAVE_LEFT} Ask, or look whether they have answered.`;
   if (borrower) await addDraftTask(ctx, run, borrower, { medium, subject, text, note });
 }
