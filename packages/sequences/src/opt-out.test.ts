@@ -25,6 +25,8 @@ test.each([
     undefined,
     "Stop by at 5",
     "Stop\nby at 5",
+    "Cancel\nthe 3 PM",
+    "End\nof May",
     "Cancel\n\nI can't make it, thanks",
     "Cancel\n\nWhen do we close?",
     "Please cancel",

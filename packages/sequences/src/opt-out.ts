@@ -12,11 +12,14 @@ export const isStopWord = (text: string): boolean => STOP_WORDS.has(lettersOf(te
 const MAIL_PROGRAM = /^(?:sent (?:from|with|via)|get \w+ for) /i;
 /** "Kind regards," */
 const CLOSING = /^(?:\p{L}+ ){0,2}(?:regards|wishes|thanks|thank you|yours|truly|sincerely)[,.!]?$/iu;
-/** Names, numbers and addresses, and what joins them, as in "VP of Operations". */
-const isOfSignature = (word: string) =>
-  word.includes("@") || /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N}|$)|^(?:of|and|for|the)$/u.test(word);
+/** Names, numbers and addresses. */
+const isOfSignature = (word: string) => word.includes("@") || /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N}|$)/u.test(word);
+/** "VP of Operations" has two words, but "the 3 PM" begins with one that no signature has. */
+const BETWEEN_WORDS = /(?:\s+(?:of|and|for|the))*\s+/;
 const isSignature = (line: string): boolean =>
-  MAIL_PROGRAM.test(line) || CLOSING.test(line) || (!/[?!]/.test(line) && line.split(/\s+/).every(isOfSignature));
+  MAIL_PROGRAM.test(line) ||
+  CLOSING.test(line) ||
+  (!/[?!]/.test(line) && line.split(BETWEEN_WORDS).every(isOfSignature));
 
 /** A message that is nothing but one of these words, however it is written, perhaps with a signature below. */
 export function wordIn(text: string): "stop" | "start" | undefined {
@@ -31,4 +34,8 @@ export const REFUSABLE = ["automatic", "texts", "calls", "letters"] as const;
 export type Refusable = (typeof REFUSABLE)[number];
 
 export type Medium = "sms" | "email" | "call";
-export const WAYS = { sms: "texts", email: "letters", call: "calls" } as const satisfies Record<Medium, Refusable>;
+export const WAYS = {
+  sms: "texts",
+  email: "letters",
+  call: "calls",
+} as const satisfies Record<Medium, Refusable>;
