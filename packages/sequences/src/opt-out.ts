@@ -34,8 +34,4 @@ export const REFUSABLE = ["automatic", "texts", "calls", "letters"] as const;
 export type Refusable = (typeof REFUSABLE)[number];
 
 export type Medium = "sms" | "email" | "call";
-export const WAYS = {
-  sms: "texts",
-  email: "letters",
-  call: "calls",
-} as const satisfies Record<Medium, Refusable>;
+export const WAYS = { sms: "texts", email: "letters", call: "calls" } as const satisfies Record<Medium, Refusable>;
