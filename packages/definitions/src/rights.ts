@@ -3,7 +3,7 @@ import type { OrganizationRole } from "./organization-roles";
 /** What functions and endpoints ask for. Staff is everybody but borrowers. */
 export type Right = "staff" | "manage" | "admin" | "connectAccounts";
 
-const HOLDERS: Record<Right, readonly OrganizationRole[]> = {
+export const HOLDERS: Record<Right, readonly OrganizationRole[]> = {
   staff: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
   manage: ["owner", "admin", "manager"],
   admin: ["owner", "admin"],

@@ -1,7 +1,6 @@
-import { holdsRight } from "@velto/definitions/rights";
+import { HOLDERS } from "@velto/definitions/rights";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import { membersOf } from "../caller";
 import { runningRunsOf } from "../loan/sequenceRuns";
 import { newLead } from "../notifications/officerNews";
 import { notify } from "../notifications/notify";
@@ -32,9 +31,15 @@ export async function checkLicense(ctx: MutationCtx, { oldLoan, newLoan }: LoanC
 export async function tellOfMissingLicense(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
   const officer = await unlicensedOfficer(ctx, loan);
   if (!officer) return;
-  const members = await membersOf(ctx, loan.orgId);
+  // Many loans may change hands at once: never look through all members.
+  const managers = HOLDERS.manage.map((role) =>
+    ctx.db
+      .query("organizationMemberships")
+      .withIndex("by_orgId_role_isRemoved", (q) => q.eq("orgId", loan.orgId).eq("role", role).eq("isRemoved", false))
+      .collect(),
+  );
   await notify(ctx, {
-    membershipIds: members.filter(({ role }) => holdsRight(role, "manage")).map(({ _id }) => _id),
+    membershipIds: (await Promise.all(managers)).flat().map(({ _id }) => _id),
     payload: { ...newLead(loan), unlicensed: officer.fullName },
     subjectId: "leads without a license",
     loan,
