@@ -137,6 +137,19 @@ test("somebody with two loans gets a sequence once, and ends it from any of thei
   expect(written.map(({ body }) => body)).toEqual(["STOP"]);
 });
 
+test("who turns out to get a sequence with two loans, once a number is corrected, gets it with one", async () => {
+  const { company, nora, sequenceId, enroll, run } = await open([text("silence 1", after(1, "days"))]);
+  const first = await enroll();
+  const ada = { firstName: "Ada", lastName: "Thornquist", borrower: { borrowerPairId: "1", isPrimary: true } };
+  const { _id: loanId, personIds } = await company.addLoan({
+    officer: "Nora",
+    people: [{ ...ada, mobilePhone: "+18045550144" }],
+  });
+  const { runId } = await nora.mutation(api.outboundSequences.enroll, { loanId, requestId: "again", sequenceId });
+  await nora.mutation(api.loanPeople.update, { personId: personIds[0]!, update: { mobilePhone: ADA } });
+  expect([(await run(first)).status, (await run(runId)).exitReason]).toEqual(["running", "Already in this sequence"]);
+});
+
 test("who comes back with another loan answers the sequence of that one", async () => {
   const { backend, company, nora, sequenceId, enroll, settle, pass, sent, run } = await open([
     text("silence 1", after(0, "minutes")),

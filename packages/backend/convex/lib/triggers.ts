@@ -20,6 +20,7 @@ import { UnreadCounting } from "./messages/unread";
 import { checkLicense } from "./organization/licenses";
 import { updateChosenOffers } from "./pricing/chosenOffer";
 import { endStatedTerms, endStatedTermsOfHome } from "./pricing/statedTerms";
+import { endRepeatedRuns } from "./sequences/enroll";
 
 // What a changed row sets off, in this order. Lists, totals and searches read copies of what stands elsewhere: whoever
 // writes a row needn't think of them.
@@ -75,6 +76,7 @@ async function runTriggers(ctx: MutationCtx, plain: MutationCtx, changes: Change
       await handOverDials(plain, newLoan, oldLoan);
       // What a run takes back with its end, such as texts that wait, has copies of its own.
       await stopOutreach(ctx, newLoan, oldLoan);
+      await endRepeatedRuns(ctx, change);
       await holdRunsOf(plain, newLoan, oldLoan);
     }
     counting.change(oldLoan, newLoan);
