@@ -371,7 +371,7 @@ export function ComboboxChip({ className, children, removeProps, ...props }: Com
       data-slot="combobox-chip"
       aria-label={label}
       className={cn(
-        "flex max-w-full min-w-0 cursor-default items-center rounded-md bg-secondary ps-2 text-xs font-medium text-secondary-foreground outline-none select-none focus-visible:ring-2 focus-visible:ring-ring [&_svg:not([class*='size-'])]:size-4",
+        "flex max-w-full min-w-0 cursor-default items-center rounded-md bg-secondary ps-2 text-xs font-medium text-secondary-foreground dark:bg-accent outline-none select-none focus-visible:ring-2 focus-visible:ring-ring [&_svg:not([class*='size-'])]:size-4",
         className,
       )}
       {...props}

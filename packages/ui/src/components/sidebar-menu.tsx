@@ -179,9 +179,10 @@ export function SidebarMenuButton({
 }: SidebarMenuButtonProps) {
   useSidebar();
   const entry = useRef<HTMLButtonElement>(null);
-  // Links and the way back lead to pages whose entry may stand far below.
+  // Links and the way back lead to pages whose entry may stand far below. Nothing moves under a pointer.
   useEffect(() => {
-    if (isActive) entry.current?.scrollIntoView({ block: "nearest" });
+    if (isActive && !entry.current?.closest("[data-sidebar=content]:hover"))
+      entry.current?.scrollIntoView({ block: "nearest" });
   }, [isActive]);
   const button = useRender({
     defaultTagName: "button",
