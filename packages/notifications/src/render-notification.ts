@@ -82,8 +82,8 @@ export function renderNotification({ count, payload, subjectId, notificationId }
       }
       if ("unlicensed" in payload && payload.unlicensed) {
         const title =
-          count === 1 ? `Nobody is licensed for a new lead${place}` : `Nobody is licensed for ${count} new leads`;
-        const body = `${payload.unlicensed} has got ${count === 1 ? "it" : "the last one"}. No sequence writes to them until somebody with a license has them.`;
+          count === 1 ? `A lead${place} waits for a licensed officer` : `${count} leads wait for a licensed officer`;
+        const body = `${payload.unlicensed} has ${count === 1 ? "it" : "the last one"}. No sequence writes to them until somebody with a license has them.`;
         return { title, body, tag: of(subjectId ?? kind), url };
       }
       return {
