@@ -115,6 +115,9 @@ it.each([
   expect([...document.querySelectorAll("[data-slot=kbd]")].map((cap) => cap.textContent)).toEqual(caps);
 });
 
+/** Which may be a moment after its entries are drawn. */
+const menuHasFocus = () => expect.poll(() => document.activeElement?.closest("[role=menu]")).toBeTruthy();
+
 /** A menu of names, each behind its initials. */
 async function openNames(names: string[], onPick?: (name: string) => void): Promise<void> {
   await render(
@@ -135,7 +138,7 @@ async function openNames(names: string[], onPick?: (name: string) => void): Prom
     </MenuRoot>,
   );
   await page.getByText("Choose").click();
-  await expect.element(page.getByRole("menuitem", { name: names[0] })).toBeVisible();
+  await menuHasFocus();
 }
 
 it("finds a row by its label, not by the initials before it", async () => {
@@ -167,18 +170,15 @@ it("runs nothing by the blank in a name that it doesn't have", async () => {
 it("finds a row by its last name, and runs none that is called otherwise", async () => {
   const run = vi.fn();
   await openNames(["Fern Abel", "Marta Okafor", "José Núñez"], run);
-  await typeWord("maref");
-  await userEvent.keyboard("{Enter}");
+  await typeWord("maref", "Enter");
   expect(run).not.toHaveBeenCalled();
   await userEvent.keyboard("{ArrowUp}");
-  await typeWord("okaf");
-  await userEvent.keyboard("{Enter}");
+  await typeWord("okaf", "Enter");
   expect(run.mock.calls).toEqual([["Marta Okafor"]]);
   // As most keyboards write it.
   await page.getByText("Choose").click();
-  await expect.element(page.getByRole("menuitem", { name: "Marta Okafor" })).toBeVisible();
-  await typeWord("nunez");
-  await userEvent.keyboard("{Enter}");
+  await menuHasFocus();
+  await typeWord("nunez", "Enter");
   expect(run).toHaveBeenLastCalledWith("José Núñez");
 });
 
