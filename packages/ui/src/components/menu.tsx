@@ -14,6 +14,7 @@ import {
 } from "../lib/menu-transitions";
 import { useReturnFocus } from "../lib/return-focus";
 import { ChevronRightSmall16 } from "./icons/16px/chevron-right-small";
+import { silenceGlyphs } from "./icons/create-icon";
 import { Kbd } from "./kbd";
 import { MenuViewport } from "./menu-viewport";
 
@@ -113,13 +114,14 @@ export type MenuItemProps = Styled<MenuPrimitive.Item.Props> & {
 };
 
 /** A row; its text goes into a `MenuLabel`. */
-export function MenuItem({ className, danger = false, disabled, ...props }: MenuItemProps) {
+export function MenuItem({ className, danger = false, disabled, children, ...props }: MenuItemProps) {
   return (
     <MenuPrimitive.Item
       disabled={disabled}
       data-danger={danger ? "true" : undefined}
       data-disabled={disabled ? "true" : undefined}
       className={cn(className, menuItemClassName)}
+      {...(children !== undefined && { children: silenceGlyphs(children) })}
       {...props}
     />
   );
