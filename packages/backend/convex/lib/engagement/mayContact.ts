@@ -5,9 +5,9 @@ import type { QueryCtx } from "../../_generated/server";
 import { missedTextsReadBy } from "../absence";
 import type { Caller } from "../caller";
 import { canOpenLoan } from "../loan/loanAccess";
-import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
 import { personWith, primaryBorrowerOf, whoHas } from "../loan/loanPeople";
 import { type Run, stepRunOf } from "../loan/sequenceRuns";
+import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
 import { type Sent, senderOf } from "../sequences/sentByRun";
 import { namesOfRefused, refusalOf, refusalsOf, understoodBy } from "./refusals";
 import { reasonToStop, stopRulesOf } from "./stopRules";
@@ -33,7 +33,7 @@ interface Contact {
 
 export type Permission =
   | { kind: "yes"; until: number }
-  /** Until morning, or until a member has read an answer or found an officer with a licence. */
+  /** Until morning, or until a member has read an answer or found an officer with a license. */
   | { kind: "asleep"; until: number }
   /** Until a member resumes it. */
   | { kind: "paused" }
@@ -74,7 +74,7 @@ export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permi
     : { kind: "yes", until: nextClosing(hours, now, timeZones) };
 }
 
-/** Nobody calls a colleague's lead, or one from a state in which they have no licence. */
+/** Nobody calls a colleague's lead, or one from a state in which they have no license. */
 function isTheirs(by: Caller, loan: Loan): boolean {
   const { assignedLoanOfficerId: officerId, subjectPropertyState: state } = loan;
   const isOthers = officerId !== undefined && officerId !== by.membership._id;
