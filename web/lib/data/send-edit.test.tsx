@@ -2,7 +2,8 @@ import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { toastManager } from "@velto/ui/components/toast";
 import { readableError } from "./readable-error";
-import { sendEdit, baseValuesOf } from "./send-edit";
+import { sendEdit, baseOfDeletion, baseValuesOf } from "./send-edit";
+import { forgetRetries } from "./show-failure";
 
 beforeEach(() => vi.useFakeTimers({ now: 0 }));
 afterEach(() => vi.useRealTimers());
@@ -80,4 +81,19 @@ test("who corrects a refused value has seen nobody else's", async () => {
   expect((await Promise.allSettled(edits)).map(({ status }) => status)).toEqual(["rejected", "rejected", "fulfilled"]);
   expect([stored, told.mock.calls]).toEqual([{ loanTerm: 180 }, []]);
   told.mockRestore();
+});
+
+test("the question about a late deletion goes with its organization", async () => {
+  const told = vi.spyOn(toastManager, "add").mockReturnValue("");
+  const closed = vi.spyOn(toastManager, "close");
+  const send = vi.fn().mockImplementationOnce(async () => {
+    vi.setSystemTime(Date.now() + 60_000);
+    throw readableError(new ConvexError({ code: "newer", message: "Delete it all the same?", fields: [] }));
+  });
+  await sendEdit(send, { id: "a1" }, baseOfDeletion());
+  forgetRetries();
+  expect(closed.mock.calls).toEqual(told.mock.calls.map(([{ id }]) => [id]));
+  expect(told).toHaveBeenCalledOnce();
+  told.mockRestore();
+  closed.mockRestore();
 });

@@ -3,7 +3,7 @@ import { newerValueCameAt } from "@velto/ui/lib/newer-value";
 import { sameValue } from "@velto/utils/same-value";
 import { convex } from "./backend-client";
 import { BackendError, isRefusal } from "./readable-error";
-import { showFailure } from "./show-failure";
+import { retries, showFailure } from "./show-failure";
 
 /** What somebody saw in the fields that they changed, and when that was. */
 export interface BaseValues {
@@ -150,6 +150,7 @@ function showNewer(notice: Newer, replace: () => Promise<unknown>): void {
       closeNotice(other);
   notices.set(id, notice);
   const isDeletion = fields.length === 0;
+  if (isDeletion) retries.add(id);
   const onClick = () => {
     closeNotice(id);
     replace().catch((error: unknown) => {

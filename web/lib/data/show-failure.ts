@@ -16,10 +16,9 @@ interface Retry {
   run: () => void;
 }
 
-/** Notices that offer one. */
-const retries = new Set<string>();
+/** Notices whose button does something only in the organization in which they came. */
+export const retries = new Set<string>();
 
-/** What failed in one organization isn't done in the next one. */
 export function forgetRetries(): void {
   for (const id of retries) toastManager.close(id);
   retries.clear();

@@ -1,7 +1,9 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { convex } from "@/lib/data/backend-client";
 import { BackendError } from "@/lib/data/readable-error";
+import { answer } from "@/testing/answer";
 import { bookAppointment } from "./book-appointment";
 
 type Toast = Parameters<typeof toastManager.add>[0];
@@ -87,6 +89,15 @@ test("a calendar that says nothing is waited for a minute and a half", async () 
   vi.advanceTimersByTime(1000);
   expect(toasts).toMatchObject([{ title: "Appointment saved" }]);
   expect(stop).toHaveBeenCalledOnce();
+});
+
+test("an appointment stands on the disk until it is answered, since its dialog has gone", async () => {
+  withCalendar();
+  answer(api.organizationMemberships.getSelf, {}, { _id: "nora" });
+  const booked = bookAppointment(booking);
+  expect(Object.values(localStorage)).toEqual([expect.stringContaining("Time with Ada")]);
+  await booked;
+  expect(localStorage).toHaveLength(0);
 });
 
 test("a refused appointment is kept, with the reason, and sent again as the same one", async () => {

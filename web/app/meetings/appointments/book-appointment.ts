@@ -4,6 +4,7 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { convex } from "@/lib/data/backend-client";
 import { followQuery } from "@/lib/data/follow-query";
 import { optimistic } from "@/lib/data/optimistic";
+import { addToOutbox } from "@/lib/data/outbox";
 import { BackendError } from "@/lib/data/readable-error";
 import { optimisticallyCreateAppointment } from "./appointment-cache";
 
@@ -12,15 +13,19 @@ type Booking = FunctionArgs<typeof api.calendarEvents.create>;
 /** By then a calendar has usually answered. */
 const LONGEST_SYNC = 90_000;
 
+const TITLE = "Couldn't schedule appointment";
 const KEPT = "Your appointment details are saved. Try again.";
 
 /** Books an appointment and tells what becomes of it, wherever the member is by then. */
 export async function bookAppointment(booking: Booking): Promise<void> {
+  const answered = addToOutbox(api.calendarEvents.create, booking, TITLE);
   try {
     const optimisticUpdate = optimistic<Booking>(optimisticallyCreateAppointment);
     const id = await convex.mutation(api.calendarEvents.create, { ...booking }, { optimisticUpdate });
+    answered();
     followSync(id);
   } catch (error) {
+    answered(error);
     const toastId = `appointment-${booking.requestId}`;
     const retry = () => {
       toastManager.close(toastId);
@@ -30,7 +35,7 @@ export async function bookAppointment(booking: Booking): Promise<void> {
       id: toastId,
       type: "error",
       timeout: 0,
-      title: "Couldn't schedule appointment",
+      title: TITLE,
       description: error instanceof BackendError ? `${error.message} ${KEPT}` : KEPT,
       actionProps: { children: "Retry", onClick: retry },
     });
