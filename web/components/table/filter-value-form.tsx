@@ -50,7 +50,7 @@ export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <form
       aria-label={`Set ${field.label.toLowerCase()} filter`}
-      className="col-span-full flex w-56 flex-col gap-3 p-2"
+      className="col-span-full flex w-56 flex-col gap-3 px-3 py-2"
       onSubmit={submit}
       onKeyDown={keepFromMenu}
     >
