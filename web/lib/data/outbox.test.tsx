@@ -38,11 +38,20 @@ function endProgram() {
 
 const edit = { personId: "ada", update: { firstName: "Ada" }, seen: { fields: { firstName: "Ad" } } };
 const letter = ["loanPeople:update", edit];
+const booking = { requestId: "one", title: "Time with Ada" };
 const asset = { loanId: "one", asset: { holderName: "Harborlight" } };
 
 test.each([
   ["an edit, though it may have arrived", true, api.loanPeople.update, edit, [letter], []],
   ["another change that has never left", false, api.loanAssets.insert, asset, [["loanAssets:insert", asset]], []],
+  [
+    "a request that may have arrived",
+    true,
+    api.calendarEvents.create,
+    booking,
+    [["calendarEvents:create", booking]],
+    [],
+  ],
   ["no other change that may have arrived", true, api.loanAssets.insert, asset, [], ["Perhaps Not Saved"]],
   ["no order", false, api.loanCreditRequests.orderCredit, { loanKey: "LAK-001", placedAt: 1 }, [], []],
   ["no secret", false, api.loanAssets.insert, { ...asset, password: "x" }, [], ["Enter It Again", "Perhaps Not Saved"]],

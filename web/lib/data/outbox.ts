@@ -44,7 +44,9 @@ export function addToOutbox(write: FunctionReference<"mutation">, args: object, 
   // In the order in which they were made.
   count += 1;
   const { key, set } = storeDraft(`${SUBJECT}${Date.now()}.${String(count).padStart(6, "0")}`);
-  const keep = (isUnsent: boolean) => set({ ...change, isUnsent } satisfies OutboxEntry);
+  // What the backend knows again by its request is done once, however often it is sent.
+  const keep = (isUnsent: boolean) =>
+    set({ ...change, isUnsent: isUnsent || "requestId" in args } satisfies OutboxEntry);
   own.set(key, keep);
   keep(!isConnected());
   return (failure) => {
