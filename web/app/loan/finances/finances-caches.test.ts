@@ -152,6 +152,20 @@ test("figures that wait for the backend after an edit go on waiting through the 
   expect(store.getQuery(api.loanFees.working, { loanKey })?.summary.cashToCloseAmountCents).toBeNull();
 });
 
+test("what is typed about the home on one page stands on the others while the backend is away", async () => {
+  const { loanId, loanKey, route, propertyId, open } = await openLoan();
+  const store = await open();
+  updateLoanPropertyCaches(store, { id: propertyId, update: { annualPropertyTaxes: 9000, usageType: "SecondHome" } });
+  updateLoanEscrowCaches(store, { loanId, update: { annualInsuranceAmountCents: 150_000 } });
+  const costs = { annualPropertyTaxAmountCents: 900_000, annualInsuranceAmountCents: 150_000 };
+  expect(store.getQuery(api.loanEscrow.get, { loanKey })).toMatchObject({
+    loan: { housingCosts: costs },
+    scenario: { proposedPropertyUsageType: { value: "SecondHome" } },
+  });
+  const shown = { annualPropertyTaxes: 9000, annualHoi: 1500 };
+  expect(store.getQuery(api.loanProperties.list, route)?.[0]).toMatchObject(shown);
+});
+
 test("taxes, insurance and election show the payment and the costs that the backend will work out", async () => {
   const { nora, loanId, loanKey, route, scenarioId, read, open } = await openLoan();
   const mortgage = {

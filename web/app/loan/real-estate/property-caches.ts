@@ -1,8 +1,11 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { costsOfProperty } from "@velto/loan/fees/housing-costs";
 import { propertyUpdate } from "@velto/loan/property/property-update";
+import { occupancyFor } from "@velto/loan/scenarios/choices";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs } from "convex/server";
-import { type LoanProperty, patchProperty } from "@/lib/records/loan-file-records";
+import { type LoanProperty, patchProperty, patchScenario } from "@/lib/records/loan-file-records";
+import { patchLoan } from "@/lib/records/patch-loan";
 import { cachedLoan } from "../finances/cached-loan";
 import type { FinanceRecord } from "../finances/use-picked-record";
 import { clearPayments, updateLoanCalculationCaches } from "../terms/scenario-caches";
@@ -17,10 +20,20 @@ const loanAbout = (store: OptimisticLocalStore, propertyId: string) =>
     ({ value }) => value?.subjectPropertyId === propertyId,
   )?.value;
 
-/** Shows an edit of a property wherever it stands. */
+/**
+ * Shows an edit of a property wherever it stands. What the escrow and terms pages have of the loan's own home counts there as
+ * seen: an old value would make the next edit there a late one.
+ */
 export function updateLoanPropertyCaches(store: OptimisticLocalStore, { id, update }: Edit): void {
   const listed = store.getAllQueries(api.loanProperties.list).flatMap(({ value }) => value ?? []);
-  const loanId = loanAbout(store, id)?._id ?? listed.find(({ _id }) => _id === id)?.loanId;
+  const row = listed.find(({ _id }) => _id === id);
+  const loan = loanAbout(store, id);
+  const loanId = loan?._id ?? row?.loanId;
+  const costs = costsOfProperty(update);
+  if (loan && Object.keys(costs).length > 0)
+    patchLoan(store, loan._id, { housingCosts: { ...(loan.housingCosts ?? costsOfProperty(row ?? {})), ...costs } });
+  if (loan?.activeScenarioId && update.usageType !== undefined)
+    patchScenario(store, loan.activeScenarioId, { proposedPropertyUsageType: occupancyFor(update.usageType) });
   patchProperty(store, id, (property) => propertyUpdate(property, update as object));
   if (!loanId) return;
   updateLoanCalculationCaches(store, { loanId });
