@@ -87,3 +87,29 @@ test.each([
   window.dispatchEvent(new Event("focus"));
   expect(pressed.mock.calls.flat()).toEqual(runs);
 });
+
+test("who goes on writing after a message was sent sets off no key and no button of the page", async () => {
+  const pressed = vi.fn();
+  function Chat() {
+    const [isOpen, setIsOpen] = useState(true);
+    useKey("A", () => pressed("A"));
+    const send = () => {
+      setIsOpen(false);
+      page.getByRole("button").element().focus();
+    };
+    return (
+      <>
+        <button type="button" aria-label="Text" onClick={() => pressed("button")} />
+        {isOpen && <textarea aria-label="Message" onKeyDown={({ key }) => key === "Enter" && send()} />}
+      </>
+    );
+  }
+  await render(<Chat />);
+  page.getByLabelText("Message").element().focus();
+  for (const key of ["O", "k", "Enter", "Enter", "A", "t", " "]) {
+    document.activeElement!.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }));
+    await Promise.resolve();
+  }
+  await expect.element(page.getByLabelText("Message")).not.toBeInTheDocument();
+  expect(pressed).not.toHaveBeenCalled();
+});

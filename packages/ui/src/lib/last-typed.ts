@@ -14,6 +14,8 @@ const MODIFIERS = new Set(["Alt", "CapsLock", "Control", "Meta", "Shift"]);
 const TYPED_INTO =
   "input:not([type=checkbox], [type=radio]), textarea, select, [contenteditable]:not([contenteditable=false]), [role=menu], [role=listbox], [aria-haspopup=listbox], [data-typed-into]";
 const ENTRY = "[role^=menuitem], [role=option]";
+/** Where Enter sends, or begins a line. */
+const MESSAGE = "textarea, [contenteditable]:not([contenteditable=false])";
 
 export const isTypedInto = (target: EventTarget | null): boolean =>
   target instanceof Element && target.closest(TYPED_INTO) !== null;
@@ -54,16 +56,18 @@ function follow(event: KeyboardEvent): void {
   lastKey = event;
   // A single letter may have been a key, and Enter goes on with what it has opened.
   const isPress = (key === " " && before.word !== "") || (key === "Enter" && before.word.length > 1);
-  if (isPress && !isTypedInto(target)) holdBack(event, "the word that is being typed has lost its field");
+  const isHeldBack = isPress && !isTypedInto(target);
+  if (isHeldBack) holdBack(event, "the word that is being typed has lost its field");
   // The list goes on searching with it.
   else if (isPress && key === " " && (target as Element).matches(ENTRY)) event.preventDefault();
   const isOfWord = isCharacter(event) && (key !== " " || before.word !== "");
   const add = (text: string) => (isOfWord ? text + key.toLowerCase() : "");
-  last =
-    key === "Enter" || key === "Tab"
-      ? { ...last, isQuick }
-      : { word: add(before.word), sought: add(hasRun ? "" : before.sought), isQuick };
-  at = isOfWord ? now : -Infinity;
+  // Whoever has sent a message often goes on with the next one, when its field may have gone already.
+  const isSent = key === "Enter" && target instanceof Element && target.closest(MESSAGE) !== null;
+  if (isSent) last = { word: `${last.word}\n`, sought: "", isQuick };
+  else if (key === "Enter" || key === "Tab") last = { ...last, isQuick };
+  else last = { word: add(before.word), sought: add(hasRun ? "" : before.sought), isQuick };
+  at = isOfWord || isSent || isHeldBack ? now : -Infinity;
 }
 
 // Rules that stand beside components are run without a page, too.
