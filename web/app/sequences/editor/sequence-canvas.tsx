@@ -20,18 +20,13 @@ import { openSequenceRules } from "./sequence-rules";
 import { SequenceDescriptionInput, TitleInput } from "./sequence-texts";
 
 const BackToSequences = () => (
-  <LinkButton
-    variant="ghost"
-    size="icon-sm"
-    aria-label="Back to Sequences"
-    render={<Link href="/workspace/sequences" />}
-  >
+  <LinkButton variant="ghost" size="icon" aria-label="Back to Sequences" render={<Link href="/workspace/sequences" />}>
     <ArrowLeft16 />
   </LinkButton>
 );
 
 export const SequenceHeader = ({ children, action }: { children: ReactNode; action?: ReactNode }) => (
-  <div className="flex shrink-0 items-start gap-2 ps-4 pe-5 pt-3 pb-2">
+  <div className="flex shrink-0 items-start gap-2 ps-3 pe-5 pt-3 pb-2">
     <BackToSequences />
     <div className="min-w-0 flex-1">{children}</div>
     {action}

@@ -1,4 +1,5 @@
 import { AppScrollable } from "@velto/ui/components/app-scrollable";
+import { cn } from "@velto/ui/lib/cn";
 import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { Suspense, useRef } from "react";
 import type { Enroll, EnrollmentAttempt } from "../data/use-enrollments";
@@ -23,7 +24,13 @@ export function SequenceRuns({ sequenceId, attempts, enroll, selectedRunId, onSe
     onSelectRun(undefined);
   };
   return (
-    <div ref={grid} className="grid min-h-0 flex-1 max-lg:grid-rows-2 lg:grid-cols-2">
+    <div
+      ref={grid}
+      className={cn(
+        "grid min-h-0 flex-1 lg:grid-cols-2",
+        selectedRunId ? "max-lg:grid-rows-2" : "max-lg:grid-rows-[minmax(0,1fr)_auto]",
+      )}
+    >
       <AppScrollable className="gap-4 p-5">
         <EnrollmentAttempts {...{ attempts, enroll }} />
         <RunBoundary label="Couldn't Load Runs">
