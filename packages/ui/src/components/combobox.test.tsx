@@ -311,10 +311,10 @@ it.each([
   );
   const trigger = page.getByRole("combobox", { name: "Person" });
   trigger.element().focus();
-  // Letters are kept until the list is there; arrows are pressed by whoever sees it.
-  const [typed, ...arrows] = keys.split(/(?={Arrow)/);
+  // Letters are kept until the list is there; arrows, and a select's Tab, are pressed by whoever sees it.
+  const [typed, ...others] = keys.split(picker === listed ? /(?={Arrow)|(?<=[a-z])(?={Tab)/ : /(?={Arrow)/);
   await userEvent.keyboard(typed!);
-  for (const rest of arrows) {
+  for (const rest of others) {
     await expect.poll(() => document.querySelector("[role=option][data-highlighted]")).not.toBeNull();
     await userEvent.keyboard(rest);
   }
