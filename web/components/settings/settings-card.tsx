@@ -55,7 +55,8 @@ export function SettingsCardPanel({
         className: cn(
           className,
           "group/panel relative isolate flex flex-col rounded-2xl bg-border",
-          "before:absolute before:inset-(--hairline-width) before:-z-10 before:rounded-[calc(var(--radius-2xl)-var(--hairline-width))] before:bg-card hover:data-interactive:before:opacity-80",
+          // A clear border, as half a pixel of distance is rounded away where pictures are taken in double size.
+          "before:absolute before:inset-0 before:-z-10 before:rounded-2xl before:border-(length:--hairline-width) before:border-transparent before:bg-card before:bg-clip-padding hover:data-interactive:before:opacity-80",
         ),
         children: (
           <div data-slot="settings-card-panel-content" className="flex flex-1 flex-col p-3.5">
