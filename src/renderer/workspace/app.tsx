@@ -19,7 +19,7 @@ export function App() {
   const identity = sessionIdentity(session);
   return (
     <>
-      <ConnectionNotice />
+      <ConnectionNotice isSignedIn={identity !== undefined} />
       {identity ? (
         <ShownSession value={session}>
           <FrameBoundary key={identity}>

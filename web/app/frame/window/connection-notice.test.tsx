@@ -22,7 +22,7 @@ test.each([
   const add = vi.spyOn(toastManager, "add").mockReturnValue("");
   const close = vi.spyOn(toastManager, "close").mockReturnValue();
   vi.useFakeTimers();
-  await render(<ConnectionNotice />);
+  await render(<ConnectionNotice isSignedIn />);
   vi.advanceTimersByTime(8000);
   expect(add).not.toHaveBeenCalled();
   vi.advanceTimersByTime(60_000);
@@ -31,4 +31,14 @@ test.each([
   state = answering;
   vi.advanceTimersByTime(2000);
   expect(close).toHaveBeenCalledTimes(isTold ? 1 : 0);
+});
+
+test("a start without a connection is told, and leaves the live line closed until somebody is signed in", async () => {
+  const line = vi.spyOn(convex, "connectionState");
+  const add = vi.spyOn(toastManager, "add").mockReturnValue("");
+  vi.useFakeTimers();
+  await render(<ConnectionNotice isSignedIn={false} />);
+  vi.advanceTimersByTime(60_000);
+  expect(add).toHaveBeenCalledOnce();
+  expect(line).not.toHaveBeenCalled();
 });

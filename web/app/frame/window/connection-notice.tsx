@@ -9,17 +9,18 @@ const LOOK_EVERY = 2000;
 const PATIENCE = 5;
 
 /** Says that changes wait: on the screen they look as if they were stored. */
-export function ConnectionNotice() {
+export function ConnectionNotice({ isSignedIn }: { isSignedIn: boolean }) {
   useEffect(() => {
     let silence = 0;
     let oldest: number | undefined;
     const look = () => {
-      const { isWebSocketConnected, inflightActions, timeOfOldestInflightRequest } = convex.connectionState();
+      // Asked any earlier, the line would open without whoever signs in, and break with their first change.
+      const line = isSignedIn ? convex.connectionState() : undefined;
       const before = oldest;
-      if (!isWebSocketConnected) void comeBack();
+      if (line && !line.isWebSocketConnected) void comeBack();
       // Actions may take their time.
-      oldest = inflightActions > 0 ? undefined : timeOfOldestInflightRequest?.getTime();
-      if (!isWebSocketConnected || (oldest !== undefined && oldest === before)) {
+      oldest = line?.inflightActions ? undefined : line?.timeOfOldestInflightRequest?.getTime();
+      if (!line?.isWebSocketConnected || (oldest !== undefined && oldest === before)) {
         silence += 1;
         if (silence !== PATIENCE) return;
         const description = "Velto keeps what you change and saves it once it is connected again.";
@@ -34,6 +35,6 @@ export function ConnectionNotice() {
       clearInterval(timer);
       toastManager.close(ID);
     };
-  }, []);
+  }, [isSignedIn]);
   return null;
 }
