@@ -9,7 +9,7 @@ import { StoredIndexes, type KeyChange } from "./stored-indexes";
 type Database = InstanceType<typeof DatabaseSync>;
 type Statement = ReturnType<Database["prepare"]>;
 
-const FORMAT = 2;
+const FORMAT = 3;
 const MOST_WORDS = 16;
 const LONGEST_WORD = 50;
 /** SQLite's own. */
