@@ -25,6 +25,7 @@ export default defineConfig({
     entries: ["{packages,web,src}/**/*.{test.tsx,worker.ts}", "web/testing/*.ts"],
     include: [
       "@base-ui/react/*",
+      "convex/browser",
       "react/compiler-runtime",
       "react/jsx-dev-runtime",
       "react/jsx-runtime",
