@@ -176,6 +176,16 @@ test.each<[string, Case, [income: number | undefined, debts: number, subject?: n
     [1200, 500],
   ],
   [
+    "a duplex lived in beside the new house, its rent in both places",
+    {
+      houses: [{ ...house("a", 1600, "PrimaryResidence"), propertyType: "multiUnit" }],
+      incomes: [[GROSS, 1600]],
+      debts: [mortgage(1400, "a")],
+      usage: "SecondHome",
+    },
+    [1200, 1450],
+  ],
+  [
     "a duplex for weekends",
     { houses: [{ ...house("home", 1600, "SecondHome"), propertyType: "multiUnit" }], usage: "SecondHome" },
     [undefined, 0],

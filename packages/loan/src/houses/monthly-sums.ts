@@ -75,8 +75,14 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
     sum(ofType("ProposedGrossRentForSubjectProperty"), countedCents) ||
     (subjectRow ? countedCents(subjectRow) : 0);
 
-  const others = gross.filter((row) => row !== subjectRow);
-  const rents = rentsOf(rented, others, ofType("NetRentalIncome"));
+  const net = ofType("NetRentalIncome");
+  // Whoever buys a house to let, or for weekends, may go on living beside tenants of their own. A stated net rent holds theirs.
+  const livesOn = usage?.value !== "PrimaryResidence" && net.length === 0;
+  const shared = kept.filter(
+    ({ usageType, propertyType }) => livesOn && usageType === "PrimaryResidence" && propertyType === "multiUnit",
+  );
+  const others = gross.filter((row) => row !== subjectRow && !shared.some(isRentOf(row)));
+  const rents = rentsOf(rented, others, net);
   const ownHouses = rents.cents - sum(rents.counted, (house) => sum(on(house), paymentOf) + costsOf(house, on(house)));
   const cashFlow = sum(ofType("SubjectPropertyNetCashFlow"), countedCents);
   const onSubject = isSubjectLet && subject ? on(subject) : [];
@@ -84,7 +90,7 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
   const plain = incomes.filter((income) => !isGrossRent(income) && !NET_RENTS.includes(income.incomeType.value));
   // Files state the rent of the other units and what counts of it side by side.
   const besides = isSubjectLet ? [ownHouses] : [ownHouses, cashFlow || rent];
-  const income = sum(plain, countedCents) + sum(besides, (cents) => Math.max(0, cents));
+  const income = sum(plain, countedCents) + sum(shared, countedRent) + sum(besides, (cents) => Math.max(0, cents));
   const owed = staying.filter((debt) => !onSubject.includes(debt) && !rented.some(({ _id }) => _id === debt.homeId));
   return {
     monthlyIncomeAmountCents: plain.length === 0 && income === 0 ? undefined : income,

@@ -156,7 +156,8 @@ export function PropertyForm({ property, isSubject }: { property: Property; isSu
         )}
       </RecordSection>
       {/* Also the other homes of a house that the borrowers live in. */}
-      {(property.usageType === "Investment" || property.propertyType === "multiUnit") && (
+      {(property.usageType === "Investment" ||
+        (property.propertyType === "multiUnit" && property.usageType !== "SecondHome")) && (
         <RecordSection title="Income">
           <StoredAmount
             label="Occupancy Rate"
