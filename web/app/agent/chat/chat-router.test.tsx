@@ -185,3 +185,14 @@ test("what was typed before a new chat was made is there when somebody comes bac
   await userEvent.type(field, "!");
   await expect.element(field).toHaveTextContent("A quick idea!");
 });
+
+test("a message is there again when the program ended before it had left", async () => {
+  const { leave } = await openDraft("c");
+  service.next.push(Response.json({ sessionId: "s" }), new Promise(() => undefined));
+  await say("One");
+  await expect.element(page.getByText("One", { exact: true })).toBeVisible();
+  await userEvent.keyboard("Two");
+  await leave();
+  await openDraft("c");
+  await expect.poll(() => (field.element() as HTMLElement).innerText).toBe("One\nTwo");
+});

@@ -23,12 +23,14 @@ import { bestNamesFirst } from "@velto/ui/lib/best-first";
 import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
 import { LOCALE } from "@velto/utils/locale";
 import { holdsTyped } from "@velto/utils/search-text";
+import { useMutation } from "convex/react";
 import { Minimize2Icon } from "lucide-react";
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { useFastQuery } from "@/lib/data/queries";
-import { useDraft } from "@/lib/data/drafts";
-import { useSave } from "@/lib/data/use-save";
+import { useDraft, withoutSent } from "@/lib/data/drafts";
+import { optimistic } from "@/lib/data/optimistic";
+import { showFailure } from "@/lib/data/show-failure";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
 import { useParams, useRouter } from "@/lib/navigation/router-context";
@@ -166,40 +168,53 @@ function MentionButton() {
 
 function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
   const { chat, chatDoc, chatId, composerValue, editing, setComposerValue } = useAgentChat();
-  const [, setUnsent] = useDraft(`chat:${chatId}`, "");
+  /** What hasn't arrived yet, in case the program ends before. */
+  const [unsent, setUnsent] = useDraft(`chat:${chatId}`, "");
   const router = useRouter();
   const { loanKey } = useParams();
-  const saveDraft = useSave(api.chats.updateChat, { title: "Couldn't save draft" });
-  const saveStart = useSave(api.chats.updateChat, {
-    title: "Couldn't save chat",
-    show: (store, args) => showStartedChat(store, args, chatDoc),
-  });
+  const updateChat = useMutation(api.chats.updateChat);
   const sending = useRef(false);
+  /** Sent, and not with the agent yet. */
+  const leaving = useRef("");
+  const afterLeaving = (typed: string) => [leaving.current, typed].filter(Boolean).join("\n");
   const started = useRef(false);
   const isBusy = chat.status === "submitted" || chat.status === "streaming";
   const isPreparing = !isStored(chatId) || chat.status === "resuming";
   const isDraft = () => chatDoc?.isPending === true && !started.current;
+
+  const saveDraft = (id: string, text: string) => {
+    setUnsent(text);
+    updateChat({ id, update: { pendingUserText: text } }).then(
+      () => setUnsent((current) => (current === text ? "" : current)),
+      (error: unknown) => showFailure({ title: "Couldn't save draft" }, error),
+    );
+  };
 
   /** Written before the draft was made: by then its writer may be elsewhere. */
   const [early, setEarly] = useDraft("chat:new", "");
   // A chat whose first message was refused stands in no list: its words are for the next one.
   const keep = chat.session ? setUnsent : setEarly;
   const takeEarly = useEffectEvent(() => {
-    if (!early || (isStored(chatId) && !isDraft())) return;
+    if (isStored(chatId) && !isDraft()) return;
     const shown = chatComposerText(composerValue);
-    const text = !shown || shown === early ? early : `${shown}\n${early}`;
+    const known = unsent || shown;
+    const text = !early || known === early ? known : [known, early].filter(Boolean).join("\n");
     if (text !== shown) setComposerValue(chatComposerValue(text));
-    if (!isStored(chatId)) return;
+    if (!isStored(chatId) || (!early && !unsent)) return;
     setEarly("");
-    void saveDraft({ id: chatId, update: { pendingUserText: text } });
+    saveDraft(chatId, text);
   });
   useEffect(() => takeEarly(), [chatId]);
 
   const start = (id: string, text: string) => {
     started.current = true;
-    void saveStart({ id, update: { isPending: false, title: chatTitle(text) } }).then((result) => {
-      if (result === undefined) started.current = false;
-    });
+    const show = optimistic<Parameters<typeof updateChat>[0]>((store, args) => showStartedChat(store, args, chatDoc));
+    updateChat
+      .withOptimisticUpdate(show)({ id, update: { isPending: false, title: chatTitle(text) } })
+      .catch((error: unknown) => {
+        started.current = false;
+        showFailure({ title: "Couldn't save chat" }, error);
+      });
     if (onChatStarted) onChatStarted(id);
     else router.push(`/chat/${id}`);
   };
@@ -208,17 +223,26 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     const text = chatComposerText(value).trim();
     if (!isStored(chatId) || !text || sending.current || isBusy || isPreparing) return;
     sending.current = true;
-    if (editing.isEditing) editing.end();
-    else {
+    leaving.current = text;
+    if (editing.isEditing) {
+      editing.end();
+      setUnsent(afterLeaving);
+    } else {
       setComposerValue(emptyValue);
-      keep("");
+      setEarly("");
+      setUnsent(text);
     }
     if (isDraft()) start(chatId, text);
-    // On its way it is kept nowhere else.
     const release = delayLeaving(() => true);
+    const end = () => {
+      leaving.current = "";
+      setUnsent((current) => withoutSent(text)(current).replace(/^\n/, ""));
+    };
     try {
       await chat.send(text, { loanKey: typeof loanKey === "string" ? loanKey : undefined });
+      end();
     } catch {
+      end();
       // What was typed meanwhile stays, below it.
       setComposerValue((current) =>
         current.length === 0 ? value : [...value, { type: "text", text: "\n" }, ...current],
@@ -234,9 +258,9 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     setComposerValue(value);
     const text = chatComposerText(value);
     if (!isStored(chatId)) setEarly(text);
-    else if (isDraft()) void saveDraft({ id: chatId, update: { pendingUserText: text } });
+    else if (isDraft()) saveDraft(chatId, text);
     // The draft stays kept until it is back.
-    else if (!editing.isEditing) keep(text);
+    else if (!editing.isEditing) keep(chat.session ? afterLeaving(text) : text);
   };
   return { submit, changeValue, isBusy, isPreparing };
 }
