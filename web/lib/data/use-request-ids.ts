@@ -7,6 +7,8 @@ import { useDraft } from "./drafts";
 export function useRequestIds(subject: string) {
   const [ids, setIds] = useDraft<Record<string, string>>(`request:${subject}`, {});
   return {
+    /** The texts that have one. */
+    unanswered: Object.keys(ids),
     idOf: (text: string): string => {
       const id = ids[text] ?? crypto.randomUUID();
       setIds((current) => ({ ...current, [text]: id }));

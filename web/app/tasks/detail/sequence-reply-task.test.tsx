@@ -76,15 +76,18 @@ test("a refused reply stays and is sent again as the same one, an edited one as 
   expect(sent.map((one) => sent.findIndex(({ requestId }) => requestId === one.requestId))).toEqual([0, 0, 2, 3]);
 });
 
-test("a reply without an answer is still the same one after its task was opened again", async () => {
-  const first = await show([new Promise<Error>(() => {})]);
-  await userEvent.type(first.screen.getByLabelText("SMS Reply"), "Hello{Enter}");
-  await expect.poll(() => first.sent.length).toBe(1);
+test("replies without an answer are still the same ones after their task was opened again", async () => {
+  const first = await show([new Promise<Error>(() => {}), new Promise<Error>(() => {})]);
+  await userEvent.type(first.screen.getByLabelText("SMS Reply"), "Hello{Enter}It's Nora{Enter}");
+  await expect.poll(() => first.sent.length).toBe(2);
   await first.screen.unmount();
-  const again = await show(["stored"]);
-  await again.screen.getByRole("button", { name: "Send Reply" }).click();
-  await expect.element(again.screen.getByLabelText("SMS Reply")).toHaveValue("");
-  expect(again.sent).toEqual([expect.objectContaining({ text: "Hello", requestId: first.sent[0]!.requestId })]);
+  const again = await show(["stored", "stored", "stored"]);
+  const field = again.screen.getByLabelText("SMS Reply");
+  await expect.element(field).toHaveValue("Hello\nIt's Nora\n");
+  await userEvent.type(field, "Call me{Enter}");
+  await expect.element(field).toHaveValue("");
+  const [hello, nora] = first.sent.map(({ text, requestId }) => ({ text, requestId }));
+  expect(again.sent).toMatchObject([hello, nora, { text: "Call me" }]);
 });
 
 test("whoever writes on while a reply is on its way sends two whole ones, and gets back what was refused", async () => {

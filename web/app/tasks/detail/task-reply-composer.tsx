@@ -10,7 +10,7 @@ import { useMutation } from "convex/react";
 import { type FormEvent, useLayoutEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { optimistic } from "@/lib/data/optimistic";
-import { failureSentence } from "@/lib/data/readable-error";
+import { failureSentence, isRefusal } from "@/lib/data/readable-error";
 import { useFailureLine } from "@/lib/data/use-failure-line";
 import { usePlaceText } from "@/lib/data/use-place-order";
 import { useRequestIds } from "@/lib/data/use-request-ids";
@@ -29,6 +29,15 @@ interface TaskReplyComposerProps {
 const without = (reply: string) => (text: string) => text.replace(reply, () => "");
 
 /**
+ * Replies whose answers were lost with the program come back as one text. Each goes as itself, or their borrower would read
+ * them all again.
+ */
+function repliesIn(text: string, unanswered: readonly string[]): string[] {
+  const first = unanswered.find((reply) => text.startsWith(`${reply}\n`));
+  return first ? [first, ...repliesIn(text.slice(first.length).trim(), unanswered)] : [text];
+}
+
+/**
  * Whoever goes on writing while a reply is on its way writes the next one. `text` begins with what hasn't arrived yet, in
  * case it never does.
  */
@@ -38,7 +47,7 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
   const [sending, setSending] = useState<readonly string[]>([]);
   const [error, setError] = useFailureLine(`Reply to ${formatPhone(task.contactName)} Not Sent`);
   /** The same text sent again, after a failure or from a task that was opened anew, is the same reply: it arrives once. */
-  const { idOf, forget } = useRequestIds(`${medium}:${task._id}`);
+  const { idOf, forget, unanswered } = useRequestIds(`${medium}:${task._id}`);
   const label = MEDIUM_LABELS[medium];
   const from = medium === "sms" ? task.smsFrom : task.emailFrom;
   const written = sending.reduce((rest, reply) => without(reply)(rest), text);
@@ -61,24 +70,31 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
   const submit = async (event: FormEvent) => {
     event.preventDefault();
     if (!trimmed) return;
-    const requestId = idOf(trimmed);
-    const reply = `${written}\n`;
-    const end = () => setSending((others) => others.toSpliced(others.indexOf(reply), 1));
+    const replies = repliesIn(trimmed, unanswered);
+    const lines = replies.map((reply) => `${reply}\n`);
     setError(null);
-    write(reply);
-    setSending([...sending, reply]);
+    write(lines.join(""));
+    setSending([...sending, ...lines]);
     // Without a text the button is off.
     if (button.current) handOverFocus(button.current, field.current);
+    await Promise.all(replies.map(deliver));
+  };
+
+  const deliver = async (text: string) => {
+    const requestId = idOf(text);
+    const reply = `${text}\n`;
+    const end = () => setSending((others) => others.toSpliced(others.indexOf(reply), 1));
     try {
-      await sendReply({ taskId: task._id, medium, requestId, text: trimmed, placedAt: await placeText() });
+      await sendReply({ taskId: task._id, medium, requestId, text, placedAt: await placeText() });
       // At once, or a letter typed in between would bring it back.
       flushSync(() => {
         end();
         onTextChange(without(reply));
       });
-      forget(trimmed);
+      forget(text);
     } catch (failure) {
       end();
+      if (isRefusal(failure)) forget(text);
       setError(failureSentence(failure, "Reply could not be sent. Try again."));
     }
   };
