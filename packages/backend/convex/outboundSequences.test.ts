@@ -1,3 +1,4 @@
+import { emptySequenceMessage } from "@velto/sequences/outbound-sequences";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -97,10 +98,10 @@ test("no loan enters a deleted sequence, and those in it go on", async () => {
 });
 
 test("nobody enters a sequence whose letters can't leave", async () => {
+  const wait = { amount: 1, unit: "hours" as const };
   const { backend, nora, runId } = await startRun();
   const { loanId, sequenceId } = await backend.run(async ({ db }) => {
     const run = (await db.get(runId))!;
-    const wait = { amount: 1, unit: "hours" as const };
     const step = { id: "1", type: "email" as const, wait, subject: "Welcome", body: "Hello." };
     await db.patch(run.plannedSteps[1]!.stepId, { step });
     await db.patch(run.orgId, { address: undefined });
@@ -113,4 +114,10 @@ test("nobody enters a sequence whose letters can't leave", async () => {
     nora.mutation(api.outboundSequences.setForNewLeads, { sequenceId, isForNewLeads });
   await expect(choose(true)).rejects.toThrow(missing);
   await choose(false);
+  // Switched on first, it takes no letter either.
+  const calls = await nora.mutation(api.outboundSequences.create, { name: "Calls" });
+  await nora.mutation(api.outboundSequences.setForNewLeads, { sequenceId: calls, isForNewLeads: true });
+  const step = { id: "1", type: "email" as const, wait, subject: "", body: emptySequenceMessage };
+  const add = nora.mutation(api.outboundSequences.change, { sequenceId: calls, change: { type: "addStep", step } });
+  await expect(add).rejects.toThrow(missing);
 });

@@ -82,8 +82,12 @@ export const update = memberMutation({
 export const change = memberMutation({
   right: "admin",
   args: { sequenceId: v.string(), change: vSequenceChange, seen: v.optional(vSeen) },
-  handler: async (ctx, { sequenceId, change: edit, seen }) =>
-    changeSteps(ctx, await ownRow(ctx, "outboundSequences", sequenceId), edit, seen),
+  handler: async (ctx, { sequenceId, change: edit, seen }) => {
+    const sequence = await ownRow(ctx, "outboundSequences", sequenceId);
+    const isLetter = edit.type === "addStep" && edit.step.type === "email";
+    if (isLetter && (await takesNewLeads(ctx, sequence))) letterEnding(ctx.caller.organization);
+    return changeSteps(ctx, sequence, edit, seen);
+  },
 });
 
 /** When its outreach ends by itself; null follows the organisation's rules again. */
