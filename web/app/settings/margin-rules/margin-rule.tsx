@@ -51,16 +51,14 @@ export function MarginRule({ rule }: { rule: MarginRuleRow }) {
             ? "Shown as adjustment"
             : "Included in base price"}
         </SettingsCardRowDescription>
-        {mayAdminister && (
-          <SettingsCardRowActions>
-            <Switch
-              aria-label={`Enable ${rule.title}`}
-              checked={rule.enabled}
-              disabled={isPending}
-              onCheckedChange={(enabled) => void updateMarginRule({ id: rule._id, update: { enabled } })}
-            />
-          </SettingsCardRowActions>
-        )}
+        <SettingsCardRowActions>
+          <Switch
+            aria-label={`Enable ${rule.title}`}
+            checked={rule.enabled}
+            disabled={isPending || !mayAdminister}
+            onCheckedChange={(enabled) => void updateMarginRule({ id: rule._id, update: { enabled } })}
+          />
+        </SettingsCardRowActions>
       </SettingsCardRowContent>
     </SettingsCardRow>
   );
