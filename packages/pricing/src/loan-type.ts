@@ -1,5 +1,5 @@
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
-import { loanTermUpdate } from "@velto/loan/scenarios/loan-term";
+import { productTermUpdate } from "@velto/loan/scenarios/loan-term";
 import type { ScenarioTerms } from "@velto/loan/scenarios/types";
 import { titleWords } from "@velto/utils/title";
 import { exceedsCountyLimit } from "./eligibility";
@@ -101,18 +101,9 @@ export function keepsLoanType(terms: TypedTerms, product: InternalProductAsserti
   return keepsIncome && familyOf(provider) === familyOf(own.provider);
 }
 
-const termOf = (terms: TypedTerms) => terms.maturityTermMonths ?? terms.amortizationTermMonths;
-
-/** A product that doesn't allow the loan's term gives it the longest one that it does, until another one allows its own. */
-function termWith(terms: TypedTerms, { termMonths = [] }: InternalProductAssertions) {
-  const own = terms.setAsideTermMonths ?? termOf(terms);
-  const isAllowed = own === undefined || termMonths.length === 0 || termMonths.includes(own);
-  return isAllowed ? { months: own } : { months: Math.max(...termMonths), setAsideTermMonths: own };
-}
-
 /** Whether a loan of these terms can have the product without another term. */
 export const keepsTerm = (terms: TypedTerms, product: InternalProductAssertions): boolean =>
-  termWith(terms, product).months === termOf(terms);
+  !("maturityTermMonths" in productTermUpdate(terms, product.termMonths));
 
 /** What a scenario's terms become with a product: its program, a term that it allows, and whether it qualifies on rent. */
 export function termsWithProduct<Terms extends TypedTerms>(
@@ -122,12 +113,10 @@ export function termsWithProduct<Terms extends TypedTerms>(
 ): Terms {
   const { provider, program } = loanTypeOf(product, own.provider);
   const { incomeMethod, ...qualification } = scenario.qualification ?? {};
-  const { months, setAsideTermMonths } = termWith(scenario, product);
   return {
     ...scenario,
     ...financedWith(scenario, own.provider, provider),
-    ...(months !== termOf(scenario) && loanTermUpdate(scenario, months!)),
-    setAsideTermMonths,
+    ...productTermUpdate(scenario, product.termMonths),
     program: { family: familyOf(provider) },
     ...(VA_RATE_REDUCTIONS.includes(program) && { replacesVaLoan: true }),
     // A premium holds for the type of loan that it was stated for.

@@ -19,6 +19,8 @@ export interface ProductOption {
   needsSetup: boolean;
   reasons: string[];
   setupRequirements: Requirement[];
+  /** The terms that it allows; without any, all. */
+  termMonths?: readonly number[] | undefined;
 }
 
 /** The products as a loan officer chooses among them: one recommended, if any can be, then the others that are possible. */
@@ -44,6 +46,7 @@ export function productOptions(request: PricingRequest, products: readonly Shelf
         ...olderLimitsOf(each),
       ],
       setupRequirements: each.requirements,
+      termMonths: each.product.assertions.termMonths,
     }));
 }
 

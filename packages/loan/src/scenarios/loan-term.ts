@@ -7,3 +7,18 @@ export function loanTermUpdate({ maturityTermMonths, amortizationTermMonths }: T
   const isBalloon = maturityTermMonths !== undefined && amortizationTermMonths !== maturityTermMonths;
   return { maturityTermMonths: months, amortizationTermMonths: isBalloon ? amortizationTermMonths : months };
 }
+
+/** A product that doesn't allow the loan's term gives it the longest one that it does, until another one allows its own. */
+export function productTermUpdate(
+  terms: Terms & { setAsideTermMonths?: number },
+  allowed: readonly number[] = [],
+): Terms & { setAsideTermMonths: number | undefined } {
+  const term = terms.maturityTermMonths ?? terms.amortizationTermMonths;
+  const own = terms.setAsideTermMonths ?? term;
+  const isAllowed = own === undefined || allowed.length === 0 || allowed.includes(own);
+  const months = isAllowed ? own : Math.max(...allowed);
+  return {
+    ...(months !== undefined && months !== term && loanTermUpdate(terms, months)),
+    setAsideTermMonths: isAllowed ? undefined : own,
+  };
+}

@@ -99,6 +99,27 @@ test("edited terms show as they will be stored, and no figure of before stays be
   });
 });
 
+test("a chosen product brings its term at once, or the next one typed would be late", async () => {
+  const { nora, scenarioId, store, read, shown } = await openTerms();
+  const choices = [
+    ["uwm:conf-conv-16-20-year", 240],
+    ["uwm:conf-conv-21-30-year", 360],
+  ] as const;
+  for (const [investorProduct, months] of choices) {
+    const product = { name: investorProduct, investorProductIds: [investorProduct], enabled: true };
+    const internalProductId = await nora.mutation(api.productPricing.save, product);
+    const products = await nora.query(api.loanScenarioPricing.products, { scenarioId });
+    store.add(api.loanScenarioPricing.products, { scenarioId }, products);
+    const choice = { scenarioId, update: { internalProductId } };
+    updateScenarioCaches(store, choice);
+    await nora.mutation(api.loanScenarios.update, choice);
+    const { maturityTermMonths, amortizationTermMonths, setAsideTermMonths } = (await read()).list[0]!;
+    expect(maturityTermMonths).toBe(months);
+    expect(shown().list[0]).toMatchObject({ maturityTermMonths, amortizationTermMonths });
+    expect(shown().list[0]!.setAsideTermMonths).toBe(setAsideTermMonths);
+  }
+});
+
 test("a simulated score, a chosen rate and an answer show at once", async () => {
   const { nora, scenarioId, store, shown, read } = await openTerms();
   const creditScore = { kind: "manual" as const, value: 700, reason: "Simulated Credit" };

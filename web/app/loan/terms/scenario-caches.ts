@@ -1,5 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { loanTermUpdate } from "@velto/loan/scenarios/loan-term";
+import { loanTermUpdate, productTermUpdate } from "@velto/loan/scenarios/loan-term";
 import { applySupplementalPricingAnswer } from "@velto/loan/scenarios/pricing-answers";
 import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
@@ -12,6 +12,7 @@ import type { ScenarioUpdate } from "./scenario-form";
 
 type Summary = FunctionReturnType<typeof api.loanScenarioPricing.summary>;
 type LoanFailure = FunctionReturnType<typeof api.loanAlerts.get>["failures"][number];
+type ProductOption = FunctionReturnType<typeof api.loanScenarioPricing.products>[number];
 export type Pricing = FunctionReturnType<typeof api.loanScenarioPricing.get>;
 export type PricingUpdate = FunctionArgs<typeof api.loanScenarioPricing.update>["update"];
 
@@ -90,15 +91,25 @@ function patchPricing(store: OptimisticLocalStore, scenarioId: string, change: (
       store.setQuery(api.loanScenarioPricing.get, args, { ...value, ...change(value) });
 }
 
-/** A scenario's row with an update of its terms. */
-export function scenarioUpdate(row: LoanScenario, update: ScenarioUpdate): LoanScenario {
+/** A scenario's row with an update of its terms. A chosen product may bring another term, as `products` say. */
+export function scenarioUpdate(
+  row: LoanScenario,
+  update: ScenarioUpdate,
+  products: readonly ProductOption[] = [],
+): LoanScenario {
   const { purpose, proposedPropertyUsageType, internalProductId, ...rest } = update;
   const term = rest.maturityTermMonths === undefined ? {} : loanTermUpdate(row, rest.maturityTermMonths);
   const next = { ...row, ...term, ...rest, monthlyPayment: null } as LoanScenario;
   if (purpose !== undefined) next.purpose = purpose ?? undefined;
   if (proposedPropertyUsageType !== undefined) next.proposedPropertyUsageType = proposedPropertyUsageType ?? undefined;
   if (internalProductId === undefined) return next;
-  return { ...next, internalProductId: internalProductId as LoanScenario["internalProductId"], productName: undefined };
+  const product = products.find(({ id }) => id === internalProductId);
+  return {
+    ...next,
+    ...(product && productTermUpdate(next, product.termMonths)),
+    internalProductId: internalProductId as LoanScenario["internalProductId"],
+    productName: undefined,
+  };
 }
 
 /** Shows `api.loanScenarios.update` before it is stored. */
@@ -128,7 +139,8 @@ export function updateScenarioCaches(
     workingOffer: null,
     ...(qualification && { creditModel: model }),
   }));
-  patchScenario(store, scenarioId, (row) => scenarioUpdate(row, update));
+  const products = store.getQuery(api.loanScenarioPricing.products, { scenarioId });
+  patchScenario(store, scenarioId, (row) => scenarioUpdate(row, update, products));
   if (update.proposedPropertyUsageType !== undefined)
     showOccupancy(store, scenarioId, update.proposedPropertyUsageType?.value);
 }

@@ -15,7 +15,7 @@ test("a loan says the same of its product, be it offered or archived", async () 
   const compare = async () => {
     const [offered] = await nora.query(api.loanScenarioPricing.products, { scenarioId });
     const { market } = await nora.query(api.loanScenarioPricing.get, { scenarioId });
-    expect(withdrawnProduct(id, market)).toEqual(offered);
+    expect(offered).toMatchObject(withdrawnProduct(id, market)!);
     return offered;
   };
   expect((await compare())?.reasons).toHaveLength(1);
