@@ -5,7 +5,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { agentOptionsOf, storedAgentOptions } from "./lib/organization/agentOptions";
 import type { FieldsOf } from "./lib/rows";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 
 export const getMine = memberQuery({
   right: "staff",
@@ -41,7 +41,7 @@ export const create = memberMutation({
   },
 });
 
-const { validator: vOptions } = organisationTables.agentOptions;
+const { validator: vOptions } = organizationTables.agentOptions;
 const vReasoningLevel = literals(...REASONING_LEVELS);
 
 export const update = memberMutation({

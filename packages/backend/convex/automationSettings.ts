@@ -1,7 +1,7 @@
 import { memberMutation, memberQuery } from "./lib/functions";
 import { automationOf, NO_AUTOMATION, storedAutomation } from "./lib/organization/automation";
 import { propertyTaxPartner } from "./partners/propertyTax";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 
 export const getMine = memberQuery({
   right: "staff",
@@ -13,7 +13,7 @@ export const getMine = memberQuery({
 export const update = memberMutation({
   right: "manage",
   args: {
-    update: organisationTables.automationSettings.validator
+    update: organizationTables.automationSettings.validator
       .pick(
         "realtimeTranscriptionEnabled",
         "postCallTranscriptionEnabled",

@@ -6,7 +6,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { teamByIdentifier } from "./lib/organization/teams";
 import { ownRow } from "./lib/rows";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 
 /** The investors with whom an agreement holds. */
 export const listUniqueByInvestor = memberQuery({
@@ -44,7 +44,7 @@ export const listForInvestor = memberQuery({
 export const insert = memberMutation({
   right: "manage",
   args: {
-    ...organisationTables.brokerCompensations.validator.pick(
+    ...organizationTables.brokerCompensations.validator.pick(
       "investorNmlsId",
       "compensation",
       "additionalCompensation",

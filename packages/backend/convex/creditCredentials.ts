@@ -18,9 +18,9 @@ import { seal } from "./lib/files/seal";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { ownRow } from "./lib/rows";
 import { vCreditConfig } from "./schema/connections";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 
-const { purpose: vPurpose } = organisationTables.creditCredentials.validator.fields;
+const { purpose: vPurpose } = organizationTables.creditCredentials.validator.fields;
 
 async function creditConnectionOf(ctx: MemberQueryCtx, kind: string): Promise<CreditConnection | null> {
   const connection = await connectionOfKind(ctx, ctx.caller.organization._id, kind);

@@ -6,7 +6,7 @@ import { fileUrl, takeFile } from "./lib/files/files";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 
 export function settingsOf(
   ctx: QueryCtx,
@@ -75,7 +75,7 @@ export const update = memberMutation({
   right: "manage",
   args: {
     id: v.string(),
-    update: organisationTables.marketingSettings.validator.pick(
+    update: organizationTables.marketingSettings.validator.pick(
       "displayName",
       "domain",
       "brandColor",

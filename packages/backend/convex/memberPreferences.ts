@@ -1,7 +1,7 @@
 import { v } from "convex/values";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { failGone } from "./lib/errors";
-import { vMemberPreferenceFields } from "./schema/organisation";
+import { vMemberPreferenceFields } from "./schema/organization";
 
 export const get = memberQuery({
   anyRole: true,

@@ -44,7 +44,7 @@ import {
   netRents,
   otherHouses,
   rentOfSubject,
-} from "./lib/mismoImport/property";
+} from "./lib/mismoImport/balanceSheet";
 import { differences, leftOut } from "./lib/mismoImport/told";
 import { importedHousingCosts, importedPropertyCosts, importedScenario } from "./lib/mismoImport/terms";
 import { teamForSource } from "./lib/organization/teams";

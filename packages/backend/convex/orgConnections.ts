@@ -22,9 +22,9 @@ import { ownRow } from "./lib/rows";
 import { isSandbox } from "./partners/sandbox";
 import { underwritingAgency } from "./partners/underwriting";
 import { vAriveConfig, vEncompassConfig, vFreddieMacConfig, vLodestarConfig } from "./schema/connections";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 
-const { status: vStatus } = organisationTables.orgConnections.validator.fields;
+const { status: vStatus } = organizationTables.orgConnections.validator.fields;
 
 /** All other services are connected by functions of their own, which test the login or choose what is stored. */
 const vTypedConfig = v.union(vEncompassConfig, vAriveConfig, vLodestarConfig);

@@ -4,7 +4,7 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 
 /** The investors that the organisation has taken up, enabled or not. */
 export const listMine = memberQuery({
@@ -41,7 +41,7 @@ export const update = memberMutation({
   right: "manage",
   args: {
     nmlsId: v.string(),
-    update: organisationTables.orgInvestors.validator.pick("enabled", "isSponsor").partial(),
+    update: organizationTables.orgInvestors.validator.pick("enabled", "isSponsor").partial(),
   },
   handler: async (ctx, { nmlsId, update: change }) => {
     const investor = (await investorOf(ctx, nmlsId)) ?? fail("Add this investor first.");

@@ -10,7 +10,7 @@ import { unreadCountOf } from "./lib/messages/unread";
 import { without } from "./lib/rows";
 import { settingsOf } from "./marketingSettings";
 import { unreadNoticesOf } from "./notificationEvents";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 import { passOnName } from "./signInService";
 
 export const getMine = memberQuery({
@@ -53,7 +53,7 @@ export const listMine = memberQuery({
 export const updateMine = memberMutation({
   right: "manage",
   args: {
-    update: organisationTables.organizations.validator.pick("name", "nmlsNumber", "address", "businessHours").partial(),
+    update: organizationTables.organizations.validator.pick("name", "nmlsNumber", "address", "businessHours").partial(),
     seen: v.optional(vSeen),
   },
   handler: async (ctx, { update: given, seen }) => {

@@ -8,7 +8,7 @@ import { leadTables } from "./schema/leads";
 import { loanTables } from "./schema/loans";
 import { messagingTables } from "./schema/messaging";
 import { migrationTables } from "./schema/migrations";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 import { olderTables } from "./schema/olderModel";
 import { peopleTables } from "./schema/people";
 import { pricingTables } from "./schema/pricing";
@@ -18,7 +18,7 @@ import { underwritingTables } from "./schema/underwriting";
 import { voiceTables } from "./schema/voice";
 
 export default defineSchema({
-  ...organisationTables,
+  ...organizationTables,
   ...leadTables,
   ...loanTables,
   ...peopleTables,

@@ -5,7 +5,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { renameMemberships, splitName } from "./lib/organization/mirrorRows";
-import { organisationTables } from "./schema/organisation";
+import { organizationTables } from "./schema/organization";
 import { passOnName } from "./signInService";
 
 export const get = memberQuery({
@@ -24,7 +24,7 @@ export const get = memberQuery({
 export const update = memberMutation({
   anyRole: true,
   args: {
-    ...organisationTables.users.validator.pick("fullName", "username").partial().fields,
+    ...organizationTables.users.validator.pick("fullName", "username").partial().fields,
     title: v.optional(v.string()),
     licensedStates: v.optional(v.array(literals(...states))),
     seen: v.optional(vSeen),

@@ -20,7 +20,7 @@ const getMyDay = tool({
     ]);
     const loanIds = [...tasks.page, ...meetings.page].flatMap(({ loanId }) => loanId ?? []);
     const [loans, refusals] = await Promise.all([
-      backend.query(api.pipeline.some, { loanIds: [...new Set(loanIds)] }),
+      backend.query(api.agentLoans.some, { loanIds: [...new Set(loanIds)] }),
       readRefusals(
         backend,
         tasks.page.map(({ way }) => ({ mobilePhone: way })),

@@ -54,7 +54,7 @@ const getLoan = tool({
     const { _id: loanId } = workspace.loan;
     const [meetingNotes, [row], refusals] = await Promise.all([
       readMeetingNotes(backend, loanId, timeZone),
-      backend.query(api.pipeline.some, { loanIds: [loanId] }),
+      backend.query(api.agentLoans.some, { loanIds: [loanId] }),
       readRefusals(backend, workspace.people),
     ]);
     const stillOpen = [

@@ -18,21 +18,21 @@ import { dollars } from "./loans";
 import { readRefusals } from "./refusals";
 import { date, tool, type ToolContext, ToolError } from "./tool";
 
-type Loan = FunctionReturnType<typeof api.pipeline.list>["page"][number];
-type Reachable = FunctionReturnType<typeof api.pipeline.some>[number];
+type Loan = FunctionReturnType<typeof api.agentLoans.list>["page"][number];
+type Reachable = FunctionReturnType<typeof api.agentLoans.some>[number];
 
 const READ_AT_ONCE = 1000;
 /** Of a company with tens of thousands of loans the totals are "at least" so many. */
 const MOST_READS = 30;
 
-type Reading = Omit<FunctionArgs<typeof api.pipeline.list>, "paginationOpts">;
+type Reading = Omit<FunctionArgs<typeof api.agentLoans.list>, "paginationOpts">;
 
 async function readPipeline(backend: ConvexHttpClient, wanted: Reading) {
   const loans: Loan[] = [];
   let cursor: string | null = null;
   for (let reads = 0; reads < MOST_READS; reads += 1) {
     const paginationOpts = { cursor, numItems: READ_AT_ONCE };
-    const result: FunctionReturnType<typeof api.pipeline.list> = await backend.query(api.pipeline.list, {
+    const result: FunctionReturnType<typeof api.agentLoans.list> = await backend.query(api.agentLoans.list, {
       ...wanted,
       paginationOpts,
     });
@@ -50,7 +50,7 @@ const closingDay = (loan: Loan, timeZone: string | undefined) =>
   isClosed(loan) ? localTime(new Date(loan.closedAt!), timeZone) : loan.anticipatedClosingDate;
 
 async function rowsOf(backend: ConvexHttpClient, loanIds: string[], timeZone: string | undefined) {
-  const loans = await backend.query(api.pipeline.some, { loanIds });
+  const loans = await backend.query(api.agentLoans.some, { loanIds });
   const refusals = await readRefusals(
     backend,
     loans.map(({ phone, email }) => ({ mobilePhone: phone, email })),

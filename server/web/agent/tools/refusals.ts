@@ -9,5 +9,5 @@ interface Reached {
 /** What each of these people wants no more of, with their words. */
 export async function readRefusals(backend: ConvexHttpClient, people: readonly Reached[]) {
   const ways = people.map(({ mobilePhone, email }) => mobilePhone || email || "");
-  return (await backend.query(api.pipeline.refusals, { ways })).map((refuses) => refuses ?? undefined);
+  return (await backend.query(api.agentLoans.refusals, { ways })).map((refuses) => refuses ?? undefined);
 }

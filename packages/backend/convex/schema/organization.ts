@@ -42,7 +42,7 @@ const vConditionRoute = v.object({
   manualReviewStepKey: v.optional(v.string()),
 });
 
-export const organisationTables = {
+export const organizationTables = {
   /** Mirrored from the sign-in service; the company page edits the rest. */
   organizations: defineTable({
     authId: v.string(),
