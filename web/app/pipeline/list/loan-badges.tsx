@@ -2,7 +2,7 @@ import { getPurpose, type LoanPurposeKey } from "@velto/loan/views/filters";
 import { avatarVariants } from "@velto/ui/components/avatar";
 import { Badge } from "@velto/ui/components/badge";
 import { cn } from "@velto/ui/lib/cn";
-import type { LeadSource, LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
 import { useMemberPicture } from "@/lib/names/member-pictures";
@@ -49,7 +49,7 @@ export function LeadSourceBadge({
   isNarrow = false,
   className,
 }: {
-  leadProvider: LeadSource | undefined;
+  leadProvider: LoanRow["leadSource"];
   isNarrow?: boolean;
   className?: string;
 }) {

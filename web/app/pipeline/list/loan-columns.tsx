@@ -7,7 +7,7 @@ import { cn } from "@velto/ui/lib/cn";
 import { type CSSProperties, type ReactNode, use } from "react";
 import { LoanStageIcon } from "@/app/pipeline/entry/lifecycle-icons";
 import { formatRowDate, nextAppointmentFormatter } from "./dates";
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 import { WITH_CREATED, WITH_SOURCE } from "./loan-list-look";
 import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";
 import { LoanSelectionContext, useIsSelected } from "./loan-selection";
@@ -83,7 +83,6 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
     width: "minmax(12rem, 1fr)",
     header: "Name",
     cell: ({ borrowerName, shortSummary, nextAppointmentAt }) => (
-      // Without an appointment the name and summary have its room.
       <span className={cn("flex min-w-0 items-center gap-2 px-1", nextAppointmentAt === undefined && "col-span-2")}>
         <span title={borrowerName} className="truncate font-medium">
           {borrowerName}
@@ -93,6 +92,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
     ),
   },
   {
+    // Stays right behind the name, which spreads over both columns where there is no appointment.
     id: "nextAppointmentDisplay",
     width: "7.5rem",
     header: "Next Appointment",

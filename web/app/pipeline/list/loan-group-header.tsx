@@ -5,7 +5,7 @@ import { ChevronTriangle16 } from "@velto/ui/components/icons/16px/chevron-trian
 import { cn } from "@velto/ui/lib/cn";
 import { LoanSalesIcon, LoanStageIcon, LoanStateIcon } from "@/app/pipeline/entry/lifecycle-icons";
 import { getGroupLabel, type LoanGroup, type LoanGrouping } from "./loan-groups";
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 import { LOAN_GROUP_HEADER } from "./loan-list-look";
 
 interface LoanGroupHeaderProps {

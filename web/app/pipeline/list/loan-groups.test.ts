@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { formatRelativeDateGroup, getDateGroupingValue } from "./dates";
 import { layOutLines, withHeadings } from "./loan-lines";
 import { getGroupLabel, groupLoans, type LoanGrouping } from "./loan-groups";
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 
 const at = (year: number, month: number, day: number, hour = 12) => new Date(year, month - 1, day, hour).getTime();
 const loan = (fields: Partial<LoanRow>) => fields as LoanRow;

@@ -9,7 +9,7 @@ import {
   type LoanSalesMilestone,
 } from "@velto/loan/loan-lifecycle";
 import { getDateGroupingValue, groupDateFormatter, relativeDateGroups } from "./dates";
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 
 /** Everything that a loan list can be grouped by: what members choose, and what pages choose for them. */
 export type LoanGrouping = LoanGroupField | "pipelineStatus" | "salesMilestone" | "nextAppointmentAt" | "_creationTime";

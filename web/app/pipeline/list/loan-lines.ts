@@ -1,5 +1,5 @@
 import type { LoanGroup } from "./loan-groups";
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 
 /** A group as the list shows it: its heading, then its loans. */
 export interface LoanBlock {

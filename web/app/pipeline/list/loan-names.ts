@@ -1,4 +1,4 @@
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 
 export type NamedLoan = Pick<LoanRow, "_id" | "identifier" | "borrowerName">;
 

@@ -2,7 +2,7 @@ import { cn } from "@velto/ui/lib/cn";
 import { Timestamp } from "@velto/ui/components/timestamp";
 import { Fragment, memo, type ReactNode } from "react";
 import { HoverLink } from "@/components/inputs/hover-link";
-import type { LoanRow as Loan } from "./row-data";
+import type { LoanRow as Loan } from "@/lib/records/loan-lists";
 import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";
 import { loanDisplayColumns, NextAppointment } from "./loan-columns";
 import { LOAN_GRID } from "./loan-list-look";

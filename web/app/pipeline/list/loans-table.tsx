@@ -6,7 +6,7 @@ import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } fro
 import { LoanFolder } from "@/components/figures/loan-folder";
 import { useKeptState } from "@/lib/navigation/kept-state";
 import { groupLoans, type LoanGrouping } from "./loan-groups";
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 import { LoanRows } from "./loan-rows";
 import { LoanSelection, LoanSelectionContext } from "./loan-selection";
 import { type MoreLoans, SelectedLoansBar, SelectedLoansRoom } from "./selected-loans-bar";

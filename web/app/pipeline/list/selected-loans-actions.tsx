@@ -29,7 +29,7 @@ import { useEnrollLoans } from "@/app/sequences/entry/use-enroll-loans";
 import { isPendingId } from "@/lib/data/optimistic";
 import { memberName } from "@/lib/names/member-name";
 import { type NamedLoan, namesOf, reasonsOf } from "./loan-names";
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 import { useMemberNames } from "@/lib/names/use-member-names";
 
 type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number];

@@ -1,7 +1,7 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import { use, useEffect, useEffectEvent, useState, useSyncExternalStore } from "react";
 import type { LiveListState } from "@/lib/data/use-live-list";
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 import { LoanSelectionContext } from "./loan-selection";
 import { SelectedLoansActions } from "./selected-loans-actions";
 

@@ -9,7 +9,7 @@ import { createLoanFilterColumns } from "./loan-filter-columns";
 import { useAppTable } from "@/components/table/table-hook";
 import { useFastQuery } from "@/lib/data/queries";
 import { useMemberNames } from "@/lib/names/use-member-names";
-import type { LoanRow } from "./row-data";
+import type { LoanRow } from "@/lib/records/loan-lists";
 import type { SavedLoanView } from "@/app/pipeline/views/saved-views";
 import { getLoanListContext } from "./scope";
 import { loanDisplayParser, loanFiltersParser } from "./search-params";

@@ -9,7 +9,7 @@ import { findOwnRow, without } from "../rows";
 
 type CallerCtx = QueryCtx & { caller: Caller };
 
-/** How pages name a loan, as its address spells it. */
+/** A loan's key in its two parts, as `parseLoanKey` gives them: LAK-007 is loan 7 of the team LAK. */
 export const vLoanRoute = { teamIdentifier: v.string(), loanNumber: v.string() };
 
 const LOAN_NOT_FOUND = "Loan not found.";
