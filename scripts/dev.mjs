@@ -1,5 +1,5 @@
 // `npm run dev`: the program with live pages. Changed functions and services run anew; a changed desktop program waits
-// for the next start.
+// for the next start. It takes the options of `npm start`.
 import { startPrograms } from "./programs.mjs";
 import { setUp } from "./setup.mjs";
 
