@@ -42,6 +42,8 @@ export default defineConfig({
     hookTimeout: 180_000,
     expect: { poll: { timeout: 20_000 } },
     setupFiles: ["web/testing/patience.ts"],
+    // Screens ask for a backend, and their tests have none.
+    onConsoleLog: (text) => !/^(WebSocket closed|Attempting reconnect)/.test(text),
     projects: [
       {
         extends: true,
