@@ -13,11 +13,11 @@ afterEach(async () => {
 });
 
 /** The workspace's client and the audio page's host on one wire, with a played telephone behind them. */
-async function connect() {
+async function connect({ isEarly = false } = {}) {
   const { phone, layers } = fakePhone();
   const toHost = new Set<(packet: unknown) => void>();
   const commands: string[] = [];
-  const wire = { isSlow: false };
+  const wire = { isSlow: isEarly };
   const told: unknown[] = [];
   let page: MessagePort | undefined;
   const host = createAudioHost(
@@ -49,7 +49,7 @@ async function connect() {
   });
   endings.push(host.shutdown, client.dispose);
   client.start();
-  await expect.poll(() => client.getSnapshot().receiver).toBe("ready");
+  await expect.poll(() => client.getSnapshot().receiver).toBe(isEarly ? "starting" : "ready");
   const issue = () => {
     const latest = client.getSnapshot().latestIssue;
     return latest?.kind === "expected" ? latest.error.message : latest?.kind;
@@ -147,6 +147,16 @@ test("an audio page without calls may be replaced without a word, and is missed 
   expect(client.getSnapshot()).toMatchObject({ receiver: "error", latestIssue: { kind: "unexpected" } });
   window.postMessage({ bridge, type: "available" }, "/");
   await expect.poll(() => client.getSnapshot()).toMatchObject({ receiver: "ready", latestIssue: null });
+});
+
+test("an audio page that comes later than this one is waited for without a word", async () => {
+  const { client, commands, wire, issue } = await connect({ isEarly: true });
+  await expect.poll(() => commands).toEqual(["attach"]);
+  await new Promise((later) => setTimeout(later, 50));
+  expect([client.getSnapshot().receiver, issue()]).toEqual(["starting", undefined]);
+  wire.isSlow = false;
+  window.postMessage({ bridge, type: "available" }, "/");
+  await expect.poll(() => client.getSnapshot().receiver).toBe("ready");
 });
 
 test("a page that was only slow to answer is taken up again by itself, with its calls", async () => {

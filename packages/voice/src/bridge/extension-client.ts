@@ -97,7 +97,11 @@ export function createExtensionAwareVoiceClient(
       sessionKey,
       fail,
       refuse,
-      onSnapshot: publish,
+      onSnapshot: (next) => {
+        clearTimeout(returnTimer);
+        publish(next);
+      },
+      onAbsent: awaitReturn,
       onLost: (isPageGone) => {
         remote = undefined;
         // Calls end with their page, which says when it is back. One that was only slow still holds them, with an open
@@ -116,7 +120,7 @@ export function createExtensionAwareVoiceClient(
     publish({ ...snapshot, devices: {}, receiver: "starting", receiverIssue: null });
     clearTimeout(returnTimer);
     returnTimer = setTimeout(() => {
-      if (!remote && !disposal) fail(DISCONNECTED);
+      if (!disposal) fail(DISCONNECTED);
     }, RETURN_PATIENCE_MS);
   }
 

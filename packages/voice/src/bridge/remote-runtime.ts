@@ -25,6 +25,8 @@ export interface RemoteRuntimeOptions {
   readonly onSnapshot: (snapshot: VoiceSnapshot) => void;
   /** The connection is gone, without anybody here having ended it. With its page the runtime has lost its calls. */
   readonly onLost: (isPageGone: boolean) => void;
+  /** Asked to serve this page, nobody answered. At the start its page may come later than this one. */
+  readonly onAbsent: () => void;
   /** Records that the runtime didn't answer. */
   readonly fail: (message: string) => VoiceActionResult;
   /** Records that a call's details don't fit. */
@@ -44,7 +46,7 @@ export interface RemoteRuntime {
 
 /** A voice runtime in another page, behind a port. */
 export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRuntime {
-  const { port, sessionKey, onSnapshot, onLost, fail, refuse } = options;
+  const { port, sessionKey, onSnapshot, onLost, onAbsent, fail, refuse } = options;
   /** Calls whose record this page is making. Ending one spares its record. */
   const creations = pendingCalls<AbortController>((creation) => creation.abort());
   let levels = { input: 0, outputs: {} as Readonly<Record<string, number>> };
@@ -133,7 +135,10 @@ export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRunti
     }, HEARTBEAT_MS);
   }
 
-  const renew = () => forward({ type: "attach", sessionKey });
+  const renew = () =>
+    rpc.request({ type: "attach", sessionKey } satisfies VoiceCommand).catch(() => {
+      if (!isEnded) onAbsent();
+    });
 
   return {
     levels: () => levels,
