@@ -14,6 +14,7 @@ import { answer } from "@/testing/answer";
 import { openRouter, WithRouter } from "@/testing/with-router";
 import { PENDING_CHAT } from "./chat-context";
 import { ChatRouter } from "./chat-router";
+import { LoadingChat, useChatDraft } from "./saved-chat";
 
 let service: Service;
 beforeEach(() => {
@@ -195,4 +196,16 @@ test("a message is there again when the program ended before it had left", async
   await leave();
   await openDraft("c");
   await expect.poll(() => (field.element() as HTMLElement).innerText).toBe("One\nTwo");
+});
+
+test("a message on its way isn't offered again to whoever leaves its chat and comes back", async () => {
+  const { leave } = await openDraft("d");
+  service.next.push(Response.json({ sessionId: "s" }), new Promise(() => undefined));
+  await say("One");
+  await expect.element(page.getByText("One", { exact: true })).toBeVisible();
+  await userEvent.keyboard("Two");
+  await leave();
+  const Again = () => <LoadingChat {...useChatDraft("d")} />;
+  await render(<Again />);
+  await expect.element(page.getByRole("textbox")).toHaveTextContent(/^Two$/);
 });

@@ -11,6 +11,7 @@ import { AgentChatProvider } from "./chat-provider";
 import { ChatViewSkeleton } from "./chat-skeletons";
 import { chatComposerText, chatComposerValue } from "./chat-text";
 import { ChatView } from "./chat-view";
+import { withLeaving, withoutLeaving } from "./leaving";
 
 interface Draft {
   /** Nothing until the member has typed. */
@@ -40,10 +41,13 @@ export function ChatRoute({ chatId, children }: { chatId: string; children?: Rea
 /** What is typed into a chat that goes on: it is there again when somebody comes back. */
 export function useChatDraft(chatId: string): Draft {
   const [unsent, setUnsent] = useDraft(`chat:${chatId}`, "");
-  const [value, setValue] = useState(() => (unsent ? chatComposerValue(unsent) : undefined));
+  const [value, setValue] = useState(() => {
+    const typed = withoutLeaving(chatId, unsent);
+    return typed ? chatComposerValue(typed) : undefined;
+  });
   const write = (text: string) => {
     setValue(chatComposerValue(text));
-    setUnsent(text);
+    setUnsent(withLeaving(chatId, text));
   };
   return { value, setValue, write };
 }

@@ -28,7 +28,7 @@ import { Minimize2Icon } from "lucide-react";
 import { type MouseEvent, type ReactNode, useEffect, useEffectEvent, useRef, useState } from "react";
 import { delayLeaving } from "@/lib/data/save-before-leaving";
 import { useFastQuery } from "@/lib/data/queries";
-import { useDraft, withoutSent } from "@/lib/data/drafts";
+import { useDraft } from "@/lib/data/drafts";
 import { optimistic } from "@/lib/data/optimistic";
 import { showFailure } from "@/lib/data/show-failure";
 import { getInitials } from "@/lib/names/initials";
@@ -36,6 +36,7 @@ import { colorOf } from "@/lib/names/member-color";
 import { useParams, useRouter } from "@/lib/navigation/router-context";
 import { isStored, useAgentChat } from "../chat/chat-context";
 import { chatComposerText, chatComposerValue } from "../chat/chat-text";
+import { leaving, withLeaving, withoutLeaving } from "../chat/leaving";
 import { rynClient } from "../client/ryn";
 import { chatTitle, showStartedChat } from "./start-chat";
 import { useLoanSearch } from "@/lib/data/use-loan-search";
@@ -174,9 +175,6 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
   const { loanKey } = useParams();
   const updateChat = useMutation(api.chats.updateChat);
   const sending = useRef(false);
-  /** Sent, and not with the agent yet. */
-  const leaving = useRef("");
-  const afterLeaving = (typed: string) => [leaving.current, typed].filter(Boolean).join("\n");
   const started = useRef(false);
   const isBusy = chat.status === "submitted" || chat.status === "streaming";
   const isPreparing = !isStored(chatId) || chat.status === "resuming";
@@ -223,10 +221,10 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     const text = chatComposerText(value).trim();
     if (!isStored(chatId) || !text || sending.current || isBusy || isPreparing) return;
     sending.current = true;
-    leaving.current = text;
+    leaving.set(chatId, text);
     if (editing.isEditing) {
       editing.end();
-      setUnsent(afterLeaving);
+      setUnsent((typed) => withLeaving(chatId, typed));
     } else {
       setComposerValue(emptyValue);
       setEarly("");
@@ -235,8 +233,8 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     if (isDraft()) start(chatId, text);
     const release = delayLeaving(() => true);
     const end = () => {
-      leaving.current = "";
-      setUnsent((current) => withoutSent(text)(current).replace(/^\n/, ""));
+      setUnsent((current) => withoutLeaving(chatId, current));
+      leaving.delete(chatId);
     };
     try {
       await chat.send(text, { loanKey: typeof loanKey === "string" ? loanKey : undefined });
@@ -260,7 +258,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     if (!isStored(chatId)) setEarly(text);
     else if (isDraft()) saveDraft(chatId, text);
     // The draft stays kept until it is back.
-    else if (!editing.isEditing) keep(chat.session ? afterLeaving(text) : text);
+    else if (!editing.isEditing) keep(chat.session ? withLeaving(chatId, text) : text);
   };
   return { submit, changeValue, isBusy, isPreparing };
 }
