@@ -84,6 +84,8 @@ test("who corrects a refused value has seen nobody else's", async () => {
 });
 
 test("the question about a late deletion goes with its organization", async () => {
+  // Of files that share the page.
+  forgetRetries();
   const told = vi.spyOn(toastManager, "add").mockReturnValue("");
   const closed = vi.spyOn(toastManager, "close");
   const send = vi.fn().mockImplementationOnce(async () => {
