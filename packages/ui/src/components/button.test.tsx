@@ -76,10 +76,10 @@ it("keeps the second half of a double click from what has come up in its place",
       </div>
     );
   }
-  const { getByText } = await render(<Page />);
-  await getByText("Loan").dblClick();
+  const { getByRole } = await render(<Page />);
+  await getByRole("button", { name: "Loan" }).dblClick();
   expect(call).not.toHaveBeenCalled();
-  await getByText("Call").click();
+  await getByRole("button", { name: "Call" }).click();
   expect(call).toHaveBeenCalledOnce();
 });
 
