@@ -36,7 +36,8 @@ test("a message that can't be stored is told of elsewhere, and waits on the page
   go("/calls");
   await screen.rerender(<Program isOpen={false} />);
   refuse();
-  await userEvent.click(page.getByRole("button", { name: "Open Voicemail" }));
+  // A notice may move under the pointer while another file's one goes.
+  ((await page.getByRole("button", { name: "Open Voicemail" }).findElement()) as HTMLElement).click();
   await expect.poll(() => router.state().location.pathname).toBe("/settings/voicemail");
   await screen.rerender(<Program isOpen />);
   await userEvent.click(page.getByRole("button", { name: "failed: Couldn't save the recording. Try again." }));
