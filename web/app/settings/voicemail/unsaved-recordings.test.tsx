@@ -3,6 +3,7 @@ import { ConvexProvider, type ConvexReactClient } from "convex/react";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
+import { pressNotice } from "@/testing/press-notice";
 import { openRouter, WithRouter } from "@/testing/with-router";
 import { useUnsavedRecordings } from "./unsaved-recordings";
 
@@ -36,8 +37,7 @@ test("a message that can't be stored is told of elsewhere, and waits on the page
   go("/calls");
   await screen.rerender(<Program isOpen={false} />);
   refuse();
-  // A notice may move under the pointer while another file's one goes.
-  ((await page.getByRole("button", { name: "Open Voicemail" }).findElement()) as HTMLElement).click();
+  await pressNotice("Open Voicemail");
   await expect.poll(() => router.state().location.pathname).toBe("/settings/voicemail");
   await screen.rerender(<Program isOpen />);
   await userEvent.click(page.getByRole("button", { name: "failed: Couldn't save the recording. Try again." }));
