@@ -10,7 +10,7 @@ test.each([
   ["web/app/inbox/thread.tsx", "@/app/frame/levels", true],
   ["web/components/table/row.tsx", "@/app/frame/levels", false],
   ["packages/ui/src/components/button.tsx", "../../../../web/lib/desktop", false],
-  ["packages/ui/src/lib/sms-thread.ts", "@velto/utils/phone", true],
+  ["packages/ui/src/lib/messages/sms-thread.ts", "@velto/utils/phone", true],
   ["packages/loan/src/loan-key.ts", "../../../web/lib/desktop", false],
   ["packages/loan/src/loan-key.ts", "react-dom/client", false],
   ["packages/loan/src/loan-key.ts", "react-dominoes", true],

@@ -1,7 +1,7 @@
 import { createHash } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { createRequire } from "node:module";
-import { VELTO_NAME, VELTO_NAME_PLACE, VELTO_SYMBOL } from "@velto/ui/lib/velto-mark";
+import { VELTO_NAME, VELTO_NAME_PLACE, VELTO_SYMBOL } from "@velto/ui/lib/pictures/velto-mark";
 import type { Context } from "hono";
 import { html, raw } from "hono/html";
 import type { HtmlEscapedString } from "hono/utils/html";

@@ -1,4 +1,4 @@
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { Children, type ReactNode } from "react";
 
 interface DottedRowProps {

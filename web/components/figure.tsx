@@ -1,4 +1,4 @@
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { ComponentProps } from "react";
 
 /** An amount, a score or a share: figures of equal width, so that they can be compared at a glance. */

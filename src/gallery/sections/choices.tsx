@@ -4,7 +4,7 @@ import { Checkbox, CHECKBOX_COLORS } from "@velto/ui/components/checkbox";
 import { Description, Label } from "@velto/ui/components/fieldset";
 import { segmentedControlItemVariants, segmentedControlRootClassName } from "@velto/ui/components/segmented-control";
 import { Switch, SwitchField, SwitchGroup } from "@velto/ui/components/switch";
-import type { KitColor } from "@velto/ui/lib/get-color-from-hex";
+import type { KitColor } from "@velto/ui/lib/pictures/get-color-from-hex";
 import { type ComponentProps, useState } from "react";
 import type { GallerySection } from "../section";
 

@@ -2,7 +2,7 @@ import { IconPicker, IconPickerPopup, IconPickerTrigger } from "@velto/ui/compon
 import { PICKER_ICON_ITEMS } from "@velto/ui/components/icon-picker/icons";
 import { IconPickerIcon, type IconPickerValue } from "@velto/ui/components/icon-picker/value";
 import { Input } from "@velto/ui/components/input";
-import { getIconPickerColors, ICON_PICKER_COLORS } from "@velto/ui/lib/icon-picker-colors";
+import { getIconPickerColors, ICON_PICKER_COLORS } from "@velto/ui/lib/pictures/icon-picker-colors";
 import { useState } from "react";
 import type { GallerySection } from "../section";
 

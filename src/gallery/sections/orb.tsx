@@ -1,5 +1,5 @@
 import { Orb } from "@velto/ui/components/orb";
-import { ORB_TASKS, type OrbVariant } from "@velto/ui/lib/orb-geometry";
+import { ORB_TASKS, type OrbVariant } from "@velto/ui/lib/pictures/orb-geometry";
 import type { GallerySection } from "../section";
 
 const VARIANTS = Object.keys(ORB_TASKS) as OrbVariant[];

@@ -27,7 +27,7 @@ import {
   SidebarRail,
   SidebarTrigger,
 } from "@velto/ui/components/sidebar";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { ComponentProps } from "react";
 import type { GallerySection } from "../section";
 

@@ -1,5 +1,5 @@
 import { EdgeGlow } from "@velto/ui/components/edge-glow";
-import { ORB_STATES } from "@velto/ui/lib/orb-energy";
+import { ORB_STATES } from "@velto/ui/lib/pictures/orb-energy";
 import type { GallerySection } from "../section";
 
 function VoiceRings() {

@@ -3,7 +3,7 @@ import { CallCancel } from "@velto/ui/components/icons/16px/call-cancel";
 import { Telephone16 } from "@velto/ui/components/icons/16px/telephone16";
 import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
 import { useInterval } from "@velto/ui/hooks/use-interval";
-import { firstClick } from "@velto/ui/lib/first-click";
+import { firstClick } from "@velto/ui/lib/pointer/first-click";
 import { WireResult } from "@velto/voice/bridge/protocol";
 import { createRpc, desktopTransport, type Rpc } from "@velto/voice/bridge/rpc";
 import { Schema } from "effect";

@@ -1,5 +1,5 @@
-import { announce } from "@velto/ui/lib/announce";
-import { spokenText } from "@velto/ui/lib/spoken-text";
+import { announce } from "@velto/ui/lib/screen-reader/announce";
+import { spokenText } from "@velto/ui/lib/screen-reader/spoken-text";
 import { useEffect, useRef } from "react";
 
 /** What people and the agent write has headings of its own. */

@@ -7,8 +7,8 @@ import {
   SidebarHeader,
   SidebarMenu,
 } from "@velto/ui/components/sidebar";
-import { readCookie } from "@velto/ui/lib/cookies";
-import "@velto/ui/lib/cut-text";
+import { readCookie } from "@velto/ui/lib/browser/cookies";
+import "@velto/ui/lib/text/cut-text";
 import { type CSSProperties, type ReactNode, Suspense } from "react";
 import { AppWorkspace } from "@/app/frame/window/app-workspace";
 import { BottomBar } from "@/app/frame/window/bottom-bar";

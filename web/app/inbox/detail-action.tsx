@@ -1,6 +1,6 @@
 import { Button } from "@velto/ui/components/button";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
-import { firstClick } from "@velto/ui/lib/first-click";
+import { firstClick } from "@velto/ui/lib/pointer/first-click";
 import type { ReactElement } from "react";
 
 interface DetailActionProps {

@@ -4,7 +4,7 @@ import { ArrowLeft16 } from "@velto/ui/components/icons/16px/arrow-left";
 import { Empty, EmptyContent, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { EditSmall16 } from "@velto/ui/components/icons/16px/edit-small";
 import { InboxTray16 } from "@velto/ui/components/icons/16px/inbox-tray";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { useDeferredValue, useEffect, useRef, useState } from "react";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";

@@ -2,7 +2,7 @@ import { AppScrollable } from "@velto/ui/components/app-scrollable";
 import { Empty, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { SquareChecklist16 } from "@velto/ui/components/icons/16px/square-checklist";
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { Suspense } from "react";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { ListBoundary } from "@/components/list/list-boundary";

@@ -1,5 +1,5 @@
 import { menuItemClassName, menuPopupClassName } from "@velto/ui/components/menu";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useEffect } from "react";
 import { colorOf } from "@/lib/names/member-color";
 import type { SuggestionListProps } from "./suggestion-list";

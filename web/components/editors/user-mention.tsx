@@ -2,7 +2,7 @@ import { mergeAttributes } from "@tiptap/core";
 import { type NodeViewProps, NodeViewWrapper, ReactNodeViewRenderer } from "@tiptap/react";
 import { api } from "@velto/backend/convex/_generated/api";
 import { Mention } from "@velto/editor/mention";
-import { bestNamesFirst } from "@velto/ui/lib/best-first";
+import { bestNamesFirst } from "@velto/ui/lib/menus/best-first";
 import { holdsTyped } from "@velto/utils/search-text";
 import { preloadable } from "@/lib/data/preloadable";
 import { cachedResult } from "@/lib/data/query-client";

@@ -1,4 +1,4 @@
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ComponentProps, type ComponentType, useImperativeHandle, useLayoutEffect, useRef } from "react";
 import { clamp, lerp } from "./engine/iso";
 import { inject } from "./engine/styles";

@@ -1,5 +1,5 @@
-import { groupDigits } from "@velto/ui/lib/number-text";
-import { rearrange } from "@velto/ui/lib/arrange-typed";
+import { groupDigits } from "@velto/ui/lib/input/number-text";
+import { rearrange } from "@velto/ui/lib/input/arrange-typed";
 import { dice } from "@velto/utils/testing/dice";
 import { expect, test } from "vitest";
 import { arrangePhone, PHONE_LENGTH, readPastedPhone, readPhone } from "./phone-text";

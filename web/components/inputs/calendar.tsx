@@ -2,7 +2,7 @@ import { localFormat } from "@velto/utils/local-format";
 import { ChevronLeft } from "@velto/ui/components/icons/16px/chevron-left";
 import { ChevronRight } from "@velto/ui/components/icons/16px/chevron-right";
 import { ChevronUpDown } from "@velto/ui/components/icons/16px/chevron-up-down";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ChevronProps, type ClassNames, DayPicker, type DayPickerProps } from "react-day-picker";
 
 const BUTTON =

@@ -1,5 +1,5 @@
 import { NumberInput, type NumberInputProps } from "@velto/ui/components/number-input";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { preloadable } from "@/lib/data/preloadable";
 import { TypedNumber } from "./typed-number";
 

@@ -1,6 +1,6 @@
 import { mergeProps } from "@base-ui/react/merge-props";
 import { Input, type InputProps } from "@velto/ui/components/input";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useOwnText } from "./use-own-text";
 
 export type LocalInputProps = Omit<InputProps, "value" | "defaultValue" | "onValueChange"> & {

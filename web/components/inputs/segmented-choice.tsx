@@ -2,7 +2,7 @@ import { Field as FieldPrimitive } from "@base-ui/react/field";
 import { Radio } from "@base-ui/react/radio";
 import { RadioGroup } from "@base-ui/react/radio-group";
 import { segmentedControlItemVariants, segmentedControlRootClassName } from "@velto/ui/components/segmented-control";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { ReactNode } from "react";
 
 export interface SegmentedChoiceProps<Value extends string> {

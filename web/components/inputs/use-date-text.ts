@@ -1,5 +1,5 @@
 import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
-import { CONTROLS } from "@velto/ui/lib/controls";
+import { CONTROLS } from "@velto/ui/lib/focus/controls";
 import {
   type ChangeEvent,
   type FocusEvent,

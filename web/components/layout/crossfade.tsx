@@ -1,4 +1,4 @@
-import { prefersStillness } from "@velto/ui/lib/prefers-stillness";
+import { prefersStillness } from "@velto/ui/lib/browser/prefers-stillness";
 import { type ReactNode, useLayoutEffect, useRef } from "react";
 import { preloadable } from "@/lib/data/preloadable";
 

@@ -1,5 +1,5 @@
 import { Button, type ButtonProps } from "@velto/ui/components/button";
-import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
+import { handOverFocus } from "@velto/ui/lib/focus/hand-over-focus";
 
 interface ClearSearchProps extends Omit<ButtonProps, "onClick"> {
   onClear: () => void;

@@ -2,7 +2,7 @@
 
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useListKeys } from "@velto/ui/hooks/use-list-keys";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ComponentProps, type ReactNode, useLayoutEffect, useRef } from "react";
 import { useVirtualLines } from "./use-virtual-lines";
 

@@ -1,6 +1,6 @@
 import { Markdown } from "@velto/ui/components/markdown";
-import { cn } from "@velto/ui/lib/cn";
-import { isFormattable } from "@velto/ui/lib/formattable";
+import { cn } from "@velto/ui/lib/parts/cn";
+import { isFormattable } from "@velto/ui/lib/text/formattable";
 import { guardedLink } from "./guarded-link";
 
 interface MessageResponseProps {

@@ -1,7 +1,7 @@
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useRender } from "@base-ui/react/use-render";
-import { cn } from "@velto/ui/lib/cn";
-import type { PartProps } from "@velto/ui/lib/create-part";
+import { cn } from "@velto/ui/lib/parts/cn";
+import type { PartProps } from "@velto/ui/lib/parts/create-part";
 import { createSettingsPart } from "./settings-part";
 
 /** A block that the screen may draw as another element. */

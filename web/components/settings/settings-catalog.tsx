@@ -1,6 +1,6 @@
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { Input } from "@velto/ui/components/input";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ReactNode, useState } from "react";
 import { getInitials } from "@/lib/names/initials";
 import { LOGO_ADDRESS } from "@/lib/public-addresses";

@@ -1,4 +1,4 @@
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ComponentProps, createElement, type FunctionComponent } from "react";
 import { type Preloadable, preloadable } from "@/lib/data/preloadable";
 

@@ -1,7 +1,7 @@
 // The rows share the tracks of one grid, which native table elements can't do.
 /* oxlint-disable jsx-a11y/prefer-tag-over-role */
 
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import {
   type ComponentProps,
   type FocusEvent,

@@ -1,5 +1,5 @@
 import { Checkbox } from "@velto/ui/components/checkbox";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { ComponentProps } from "react";
 
 /** A row's checkbox, out of sight until the row is pointed at or holds the focus. */

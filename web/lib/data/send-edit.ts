@@ -1,5 +1,5 @@
 import { toastManager } from "@velto/ui/components/toast";
-import { newerValueCameAt } from "@velto/ui/lib/newer-value";
+import { newerValueCameAt } from "@velto/ui/lib/input/edited-meanwhile";
 import { sameValue } from "@velto/utils/same-value";
 import { convex } from "./backend-client";
 import { BackendError, isRefusal } from "./readable-error";

@@ -1,4 +1,4 @@
-import { announce } from "@velto/ui/lib/announce";
+import { announce } from "@velto/ui/lib/screen-reader/announce";
 import { useEffect, useRef } from "react";
 
 /** Has screen readers say that something new has come, where others see a badge count up. */

@@ -1,5 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { SendKeyContext } from "@velto/ui/lib/send-key";
+import { SendKeyContext } from "@velto/ui/lib/input/send-key";
 import { type ReactNode, useLayoutEffect } from "react";
 import { useQuery } from "@/lib/data/queries";
 import { PicturesContext } from "@/lib/names/member-pictures";

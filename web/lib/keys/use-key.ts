@@ -1,6 +1,6 @@
 import { type RegisterableHotkey, useHotkey } from "@tanstack/react-hotkeys";
-import { useIsBehindDialog } from "@velto/ui/lib/dialog-layer";
-import { isTypedInto, lastTyped } from "@velto/ui/lib/last-typed";
+import { useIsBehindDialog } from "@velto/ui/lib/parts/dialog-layer";
+import { isTypedInto, lastTyped } from "@velto/ui/lib/input/last-typed";
 import type { RefObject } from "react";
 
 /** Longer than between two letters of a word. */

@@ -11,8 +11,8 @@ import {
   PromptInputSubmit,
 } from "@velto/ui/components/prompt-input/prompt-input";
 import { TokenField, type TokenFieldProps } from "@velto/ui/components/token-field/token-field";
-import { cn } from "@velto/ui/lib/cn";
-import { leaveFocus } from "@velto/ui/lib/stray-press";
+import { cn } from "@velto/ui/lib/parts/cn";
+import { leaveFocus } from "@velto/ui/lib/pointer/double-click";
 import { usePromptInputAttachments } from "@velto/ui/prompt-input/context";
 import { type ReactNode, useEffect, useId, useRef } from "react";
 import { getMessageLength, LONGEST_MESSAGE } from "../events";

@@ -1,4 +1,4 @@
-import { encodeAudioBufferAsWav, WAV_SAMPLE_RATE } from "@velto/ui/lib/wav";
+import { encodeAudioBufferAsWav, WAV_SAMPLE_RATE } from "@velto/ui/lib/audio/wav";
 import type { Doc, Id } from "../_generated/dataModel";
 import type { ActionCtx, MutationCtx } from "../_generated/server";
 import { numberOf } from "../lib/calls/numberPools";

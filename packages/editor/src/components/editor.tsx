@@ -3,7 +3,7 @@ import { Placeholder } from "@tiptap/extensions";
 import { Tiptap } from "@tiptap/react";
 import { renderToReactElement } from "@tiptap/static-renderer/pm/react";
 import { SteadyBox } from "@velto/ui/components/steady-box";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type MouseEvent, type ReactNode, useState } from "react";
 import "./editor.css";
 import { useEditorInstance } from "./use-editor-instance";

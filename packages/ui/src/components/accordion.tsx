@@ -1,7 +1,7 @@
 import { Accordion as AccordionPrimitive } from "@base-ui/react/accordion";
 import { ChevronDownIcon } from "lucide-react";
-import { cn } from "../lib/cn";
-import { dressPart, type Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { dressPart, type Styled } from "../lib/parts/create-part";
 
 export const Accordion = dressPart("Accordion", AccordionPrimitive.Root, "accordion");
 

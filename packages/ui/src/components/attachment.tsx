@@ -1,7 +1,7 @@
 import { cva, type VariantProps } from "class-variance-authority";
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
-import { createPart } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { createPart } from "../lib/parts/create-part";
 import { Button, type ButtonProps } from "./button";
 import "./text-shimmer.css";
 

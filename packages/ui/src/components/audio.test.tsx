@@ -1,7 +1,7 @@
 import { expect, it } from "vitest";
 import { type Locator, page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { encodeAudioBufferAsWav } from "../lib/wav";
+import { encodeAudioBufferAsWav } from "../lib/audio/wav";
 import { Audio, splitTime } from "./audio";
 
 it.each([

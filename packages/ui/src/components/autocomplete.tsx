@@ -1,5 +1,5 @@
 import { Autocomplete as AutocompletePrimitive } from "@base-ui/react/autocomplete";
-import { dressPart, type Styled } from "../lib/create-part";
+import { dressPart, type Styled } from "../lib/parts/create-part";
 import { Input as KitInput, type InputProps } from "./input";
 
 /** The kit's own frame and sizes around the input that the list belongs to. */

@@ -1,7 +1,7 @@
 import { Avatar as AvatarPrimitive } from "@base-ui/react/avatar";
 import { cva, type VariantProps } from "class-variance-authority";
 import type { ComponentProps, ReactElement } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 
 export const avatarVariants = cva(
   "relative inline-grid shrink-0 overflow-hidden align-middle outline-1 -outline-offset-1 outline-black/10 select-none *:col-start-1 *:row-start-1 dark:outline-white/10",

@@ -2,8 +2,8 @@ import { useRender } from "@base-ui/react/use-render";
 import { mergeProps } from "@base-ui/react/merge-props";
 import { cva, type VariantProps } from "class-variance-authority";
 import { type ComponentProps, createContext, use } from "react";
-import { cn } from "../lib/cn";
-import { createPart, type PartProps } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { createPart, type PartProps } from "../lib/parts/create-part";
 
 /** The box around one message. Boxes that can be pressed answer to the pointer. */
 export const bubbleVariants = cva("", {

@@ -1,6 +1,6 @@
 import { cva, type VariantProps } from "class-variance-authority";
 import type { ComponentProps, ReactNode } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 import { CircleCheck } from "./icons/16px/circle-check";
 import { CircleInfo16 } from "./icons/16px/circle-info";
 import { Cross } from "./icons/16px/cross";

@@ -1,5 +1,5 @@
 import { CheckboxGroup as CheckboxGroupPrimitive } from "@base-ui/react/checkbox-group";
-import { dressPart } from "../lib/create-part";
+import { dressPart } from "../lib/parts/create-part";
 
 /** Reports the names of the ticked checkboxes inside. */
 export const CheckboxGroup = dressPart(

@@ -1,6 +1,6 @@
 // The bare parts, for callers that bring their own look. Screens take `collapsible`.
 import { Collapsible as CollapsiblePrimitive } from "@base-ui/react/collapsible";
-import { dressPart } from "../lib/create-part";
+import { dressPart } from "../lib/parts/create-part";
 
 export const Collapsible = dressPart("Collapsible", CollapsiblePrimitive.Root, "collapsible");
 

@@ -2,9 +2,9 @@
 import { Collapsible as CollapsiblePrimitive } from "@base-ui/react/collapsible";
 import { mergeProps } from "@base-ui/react/merge-props";
 import type { MouseEvent } from "react";
-import { cn } from "../lib/cn";
-import { dressPart, type Styled } from "../lib/create-part";
-import { prefersStillness } from "../lib/prefers-stillness";
+import { cn } from "../lib/parts/cn";
+import { dressPart, type Styled } from "../lib/parts/create-part";
+import { prefersStillness } from "../lib/browser/prefers-stillness";
 import { ChevronDownSmall } from "./icons/16px/chevron-down-small";
 
 export const Collapsible = dressPart(

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 
 export type DescriptionListProps = ComponentProps<"dl"> & {
   /** Less space between the pairs. */

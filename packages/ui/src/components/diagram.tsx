@@ -1,5 +1,5 @@
 import { type ReactNode, useEffect, useState } from "react";
-import type { Drawing } from "../lib/draw-diagram";
+import type { Drawing } from "../lib/pictures/draw-diagram";
 
 interface DiagramProps {
   /** In Mermaid's language, from whomever. Drawn as a picture it can neither run nor fetch anything. */
@@ -32,7 +32,7 @@ const Picture = ({ drawing, className }: { drawing: Drawing; className: string }
 
 async function draw(code: string) {
   try {
-    const { drawDiagram } = await import("../lib/draw-diagram");
+    const { drawDiagram } = await import("../lib/pictures/draw-diagram");
     return { light: await drawDiagram(code, "neutral"), dark: await drawDiagram(code, "dark") };
   } catch {
     return undefined;

@@ -8,8 +8,8 @@ import {
   type EmojiPickerViewportProps,
 } from "frimousse";
 import type { CSSProperties } from "react";
-import { cn } from "../lib/cn";
-import { loadEmojiCatalogue } from "../lib/emoji-catalogue";
+import { cn } from "../lib/parts/cn";
+import { loadEmojiCatalogue } from "../lib/pictures/emoji-catalogue";
 import { MagnifyingGlass } from "./icons/16px/magnifying-glass";
 import { Loader } from "./loader";
 

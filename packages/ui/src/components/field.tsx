@@ -1,7 +1,7 @@
 import { Field as FieldPrimitive } from "@base-ui/react/field";
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
-import { dressPart, type Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { dressPart, type Styled } from "../lib/parts/create-part";
 
 /** A label, a control, a description and an error, tied together. */
 export const Field = dressPart("Field", FieldPrimitive.Root, "field", "group/field flex flex-col items-start gap-2");

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 import { type DropzoneOptions, useDropzone } from "react-dropzone";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 import { Button } from "./button";
 import { Text } from "./text";
 

@@ -1,4 +1,4 @@
-import { createPart } from "../lib/create-part";
+import { createPart } from "../lib/parts/create-part";
 
 /** A titled region; its id may serve as an anchor in the page. */
 export const Frame = createPart("Frame", "div", "frame", "flex scroll-mt-6 flex-col gap-3", { role: "group" });

@@ -1,6 +1,6 @@
 import { clsx } from "clsx";
 import { type ComponentProps, createElement } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 
 /** Title of a screen. */
 export function Heading({ className, children, ...props }: ComponentProps<"h1">) {

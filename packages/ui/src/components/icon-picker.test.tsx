@@ -1,7 +1,7 @@
 import { afterEach, expect, it, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import { getIconPickerColors } from "../lib/icon-picker-colors";
+import { getIconPickerColors } from "../lib/pictures/icon-picker-colors";
 import { IconPicker, IconPickerPopup, IconPickerTrigger } from "./icon-picker";
 import { IconPickerIcon, type IconPickerValue } from "./icon-picker/value";
 

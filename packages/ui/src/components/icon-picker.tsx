@@ -1,6 +1,6 @@
 import { type ReactNode, useRef, useState } from "react";
-import { cn } from "../lib/cn";
-import type { Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import type { Styled } from "../lib/parts/create-part";
 import { Button, type ButtonProps } from "./button";
 import { IconPickerContext, useIconPicker } from "./icon-picker/context";
 import { EmojiPanel } from "./icon-picker/emoji-panel";

@@ -1,7 +1,7 @@
 // A notice that stands in the page. A question that must be answered first is `alert`.
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
-import { createPart } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { createPart } from "../lib/parts/create-part";
 
 const LOOKS = {
   default: "border-border bg-card text-foreground",

@@ -2,8 +2,8 @@ import { mergeProps } from "@base-ui/react/merge-props";
 import { useRender } from "@base-ui/react/use-render";
 import { cva, type VariantProps } from "class-variance-authority";
 import { type ComponentProps, createContext, use } from "react";
-import { cn } from "../lib/cn";
-import { createPart, type PartProps } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { createPart, type PartProps } from "../lib/parts/create-part";
 import { Separator } from "./separator";
 
 export const itemVariants = cva(

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 
 /** One key cap. */
 export function Kbd({ className, ...props }: ComponentProps<"kbd">) {

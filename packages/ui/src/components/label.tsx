@@ -1,7 +1,7 @@
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useRender } from "@base-ui/react/use-render";
-import { cn } from "../lib/cn";
-import type { Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import type { Styled } from "../lib/parts/create-part";
 
 export function Label({ className, render, ...props }: Styled<useRender.ComponentProps<"label">>) {
   return useRender({

@@ -1,8 +1,8 @@
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useRender } from "@base-ui/react/use-render";
-import { cn } from "../lib/cn";
-import type { PartProps } from "../lib/create-part";
-import { safeHref } from "../lib/safe-href";
+import { cn } from "../lib/parts/cn";
+import type { PartProps } from "../lib/parts/create-part";
+import { safeHref } from "../lib/text/safe-href";
 import { type ButtonVariants, buttonVariants } from "./button";
 
 export type LinkButtonProps = PartProps<"a"> & ButtonVariants;

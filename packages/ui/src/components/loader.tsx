@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 import { Orb } from "./orb";
 
 export type LoaderProps = ComponentProps<"span"> & {

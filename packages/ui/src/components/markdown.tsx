@@ -2,10 +2,10 @@ import { cjk } from "@streamdown/cjk";
 import { type ComponentProps, isValidElement, memo, type ReactNode, useEffect, useState } from "react";
 import { type PluginConfig, type StreamdownProps, Streamdown, useIsCodeFenceIncomplete } from "streamdown";
 import "streamdown/styles.css";
-import { cn } from "../lib/cn";
-import { isTooDeep } from "../lib/formattable";
-import { growingBlocks, hasLongPassage } from "../lib/markdown-blocks";
-import { safeHref } from "../lib/safe-href";
+import { cn } from "../lib/parts/cn";
+import { isTooDeep } from "../lib/text/formattable";
+import { growingBlocks, hasLongPassage } from "../lib/text/markdown-blocks";
+import { safeHref } from "../lib/text/safe-href";
 import { CodeBlock, CodeBlockActions, CodeBlockCopyButton, CodeBlockHeader } from "./code-block";
 import { Diagram } from "./diagram";
 
@@ -37,7 +37,7 @@ function usePlugins(text: string): PluginConfig {
   const isMissing = !loaded && text.includes("$$");
   useEffect(() => {
     if (!isMissing) return;
-    import("../lib/markdown-math").then(
+    import("../lib/text/markdown-math").then(
       ({ math }) => setLoaded((withMath ??= { cjk, math })),
       () => {},
     );

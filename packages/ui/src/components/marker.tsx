@@ -1,8 +1,8 @@
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useRender } from "@base-ui/react/use-render";
 import { cva, type VariantProps } from "class-variance-authority";
-import { cn } from "../lib/cn";
-import { createPart, type PartProps } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { createPart, type PartProps } from "../lib/parts/create-part";
 
 const RULE = "before:h-px before:flex-1 before:bg-border after:h-px after:flex-1 after:bg-border";
 

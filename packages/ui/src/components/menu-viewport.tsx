@@ -1,8 +1,8 @@
 import { Menu as MenuPrimitive } from "@base-ui/react/menu";
 import { type Ref, use, useImperativeHandle, useLayoutEffect, useRef } from "react";
-import { cn } from "../lib/cn";
-import { MenuTransitionContext } from "../lib/menu-transitions";
-import { morphSubmenu } from "../lib/submenu-morph";
+import { cn } from "../lib/parts/cn";
+import { MenuTransitionContext } from "../lib/menus/menu-transitions";
+import { morphSubmenu } from "../lib/menus/submenu-morph";
 
 export type MenuViewportProps = MenuPrimitive.Viewport.Props & { ref?: Ref<HTMLDivElement> };
 

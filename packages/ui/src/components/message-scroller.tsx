@@ -8,10 +8,10 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
-import { cn } from "../lib/cn";
-import { handOverFocus } from "../lib/hand-over-focus";
-import { MessageScroll, type ScrollSettings, type ScrollState } from "../lib/message-scroll";
-import { leaveFocus } from "../lib/stray-press";
+import { cn } from "../lib/parts/cn";
+import { handOverFocus } from "../lib/focus/hand-over-focus";
+import { MessageScroll, type ScrollSettings, type ScrollState } from "../lib/messages/message-scroll";
+import { leaveFocus } from "../lib/pointer/double-click";
 import { Button, type ButtonProps } from "./button";
 import { ArrowDown16 } from "./icons/16px/arrow-down";
 

@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
-import { createPart } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { createPart } from "../lib/parts/create-part";
 
 export const MessageGroup = createPart("MessageGroup", "div", "message-group", "flex min-w-0 flex-col gap-2");
 

@@ -1,6 +1,6 @@
 import { Meter as MeterPrimitive } from "@base-ui/react/meter";
-import { cn } from "../lib/cn";
-import { dressPart, type Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { dressPart, type Styled } from "../lib/parts/create-part";
 
 const MeterRoot = dressPart(
   "Meter.Root",

@@ -1,5 +1,5 @@
 import { type ComponentProps, createContext, type ElementType, use, useEffect, useRef } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 import { Tabs, TabsList, TabsTab } from "./tabs";
 
 /** Where the user is, and the link that leads elsewhere: the program's router gives both. */

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 
 /** Places an arrow on the edge that faces the anchor, its base just inside the panel. */
 export const popupArrowClassName =

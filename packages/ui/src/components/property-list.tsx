@@ -1,4 +1,4 @@
-import { createPart } from "../lib/create-part";
+import { createPart } from "../lib/parts/create-part";
 
 /** Names and values of one thing, without lines between them. */
 export const PropertyList = createPart(

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 
 /** Says what to type instead of a text that can't be read. Nothing without content. */
 export function Refusal({ className, children, ...props }: ComponentProps<"p">) {

@@ -1,6 +1,6 @@
 import { Separator as SeparatorPrimitive } from "@base-ui/react/separator";
-import { cn } from "../lib/cn";
-import type { Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import type { Styled } from "../lib/parts/create-part";
 
 /** A hairline between blocks or controls. */
 export function Separator({ className, orientation = "horizontal", ...props }: Styled<SeparatorPrimitive.Props>) {

@@ -1,6 +1,6 @@
 // Covers sample content, whose size it takes. Where only the size is known, take `block-skeleton`.
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 
 export type SkeletonProps = ComponentProps<"span"> & {
   /** Once false, only the children are left, without a box around them. */

@@ -1,5 +1,5 @@
 import { Slider as SliderPrimitive } from "@base-ui/react/slider";
-import { dressPart } from "../lib/create-part";
+import { dressPart } from "../lib/parts/create-part";
 
 /** The slider's value as text; it stands inside the slider. */
 export const SliderValue = dressPart(

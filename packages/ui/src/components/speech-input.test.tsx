@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, it, vi } from "vitest";
 import { page } from "vitest/browser";
 import { render } from "vitest-browser-react";
-import type { SpeechResults } from "../lib/speech-recognition";
+import type { SpeechResults } from "../lib/audio/speech-recognition";
 import { SpeechInput } from "./speech-input";
 
 /** A recorder in the test's hands. Like the real one it ends with "stop", also after an error. */

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useState, useSyncExternalStore } from "react";
-import { canRecord } from "../lib/microphone-recording";
-import { detectSpeechInputMode, type SpeechCallbacks, SpeechCapture } from "../lib/speech-capture";
+import { canRecord } from "../lib/audio/microphone-recording";
+import { detectSpeechInputMode, type SpeechCallbacks, SpeechCapture } from "../lib/audio/speech-capture";
 import { Button, type ButtonProps } from "./button";
 import { MicOn16 } from "./icons/16px/mic-on";
 import { Stop16 } from "./icons/16px/stop";

@@ -1,5 +1,5 @@
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 
 /** How strong each is, clockwise from the top. */
 const SPOKES = [1, 0.8, 0.6, 0.4, 0.2, 0.4, 0.6, 0.8];

@@ -1,4 +1,4 @@
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 
 const COLORS = {
   READY: "bg-app-green",

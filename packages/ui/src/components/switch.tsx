@@ -1,9 +1,9 @@
 import { Field as FieldPrimitive } from "@base-ui/react/field";
 import { Switch as SwitchPrimitive } from "@base-ui/react/switch";
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
-import type { Styled } from "../lib/create-part";
-import type { KitColor } from "../lib/get-color-from-hex";
+import { cn } from "../lib/parts/cn";
+import type { Styled } from "../lib/parts/create-part";
+import type { KitColor } from "../lib/pictures/get-color-from-hex";
 
 /** Track and its ring, thumb, the thumb's ring and shadow, while switched on. */
 export const colors: Record<KitColor, string> = {

@@ -2,8 +2,8 @@ import { Tabs as TabsPrimitive } from "@base-ui/react/tabs";
 import { type MotionValue, useMotionValue, useMotionValueEvent, useReducedMotion, useSpring } from "motion/react";
 import * as motion from "motion/react-client";
 import { type PointerEvent, useRef } from "react";
-import { cn } from "../lib/cn";
-import { dressPart, type Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { dressPart, type Styled } from "../lib/parts/create-part";
 
 export const Tabs = dressPart(
   "Tabs",

@@ -1,4 +1,4 @@
-import { createPart } from "../lib/create-part";
+import { createPart } from "../lib/parts/create-part";
 import "./text-shimmer.css";
 
 /** Says what goes on, for as long as it does. */

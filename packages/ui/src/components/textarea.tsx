@@ -2,7 +2,7 @@ import { Field as FieldPrimitive } from "@base-ui/react/field";
 import { mergeProps } from "@base-ui/react/merge-props";
 import type { ComponentProps, FocusEvent } from "react";
 import { useCommittedText } from "../hooks/use-committed-text";
-import { cn } from "../lib/cn";
+import { cn } from "../lib/parts/cn";
 import { FRAME } from "./input";
 
 const SIZES = {

@@ -1,9 +1,9 @@
 // Names of controls, shared by neighbours. Navigation entries have `tooltip`, explanations `info-tooltip`.
 import { Tooltip as TooltipPrimitive } from "@base-ui/react/tooltip";
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
-import type { Styled } from "../lib/create-part";
-import { nameOnArrival } from "../lib/name-on-arrival";
+import { cn } from "../lib/parts/cn";
+import type { Styled } from "../lib/parts/create-part";
+import { ignoreReturningFocus } from "../lib/focus/tooltip-on-focus";
 import "./tip.css";
 
 /** Near-black in both themes, with a light line along the top. */
@@ -14,7 +14,7 @@ export const TipProvider = TooltipPrimitive.Provider;
 
 /** With a handle, the children may be a function of the current trigger's payload. */
 export function Tip<Payload>({ onOpenChange, ...props }: TooltipPrimitive.Root.Props<Payload>) {
-  return <TooltipPrimitive.Root onOpenChange={nameOnArrival(onOpenChange)} {...props} />;
+  return <TooltipPrimitive.Root onOpenChange={ignoreReturningFocus(onOpenChange)} {...props} />;
 }
 
 /** One handle for each group of triggers that share a popup. */

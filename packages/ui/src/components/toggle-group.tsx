@@ -1,7 +1,7 @@
 import { ToggleGroup as ToggleGroupPrimitive } from "@base-ui/react/toggle-group";
 import { createContext, use } from "react";
-import { cn } from "../lib/cn";
-import type { Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import type { Styled } from "../lib/parts/create-part";
 import { Toggle, type ToggleProps, type ToggleVariants } from "./toggle";
 
 type Looks = Required<{ [Key in keyof ToggleVariants]: NonNullable<ToggleVariants[Key]> }>;

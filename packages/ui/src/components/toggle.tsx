@@ -1,7 +1,7 @@
 import { Toggle as TogglePrimitive } from "@base-ui/react/toggle";
 import { cva, type VariantProps } from "class-variance-authority";
-import { cn } from "../lib/cn";
-import type { Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import type { Styled } from "../lib/parts/create-part";
 
 const recipe = cva(
   [

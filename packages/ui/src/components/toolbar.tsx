@@ -1,6 +1,6 @@
 import { Toolbar as ToolbarPrimitive } from "@base-ui/react/toolbar";
-import { cn } from "../lib/cn";
-import { dressPart, type Styled } from "../lib/create-part";
+import { cn } from "../lib/parts/cn";
+import { dressPart, type Styled } from "../lib/parts/create-part";
 
 /** A bar of grouped controls. Its shape stays unless the caller's rules are marked important. */
 export function Toolbar({ className, ...props }: Styled<ToolbarPrimitive.Root.Props>) {

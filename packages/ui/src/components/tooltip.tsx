@@ -1,14 +1,14 @@
 // Names and keys of navigation entries. Controls have `tip`, explanations `info-tooltip`.
 import { Tooltip as TooltipPrimitive } from "@base-ui/react/tooltip";
-import { cn } from "../lib/cn";
-import { dressPart, type Styled } from "../lib/create-part";
-import { nameOnArrival } from "../lib/name-on-arrival";
+import { cn } from "../lib/parts/cn";
+import { dressPart, type Styled } from "../lib/parts/create-part";
+import { ignoreReturningFocus } from "../lib/focus/tooltip-on-focus";
 
 export const TooltipProvider = TooltipPrimitive.Provider;
 
 /** Has no element of its own. */
 export function Tooltip({ onOpenChange, ...props }: TooltipPrimitive.Root.Props) {
-  const marked = { "data-slot": "tooltip", onOpenChange: nameOnArrival(onOpenChange), ...props };
+  const marked = { "data-slot": "tooltip", onOpenChange: ignoreReturningFocus(onOpenChange), ...props };
   return <TooltipPrimitive.Root {...marked} />;
 }
 

@@ -1,6 +1,6 @@
 import type { ComponentProps } from "react";
-import { cn } from "../lib/cn";
-import { VELTO_NAME, VELTO_NAME_PLACE, VELTO_SYMBOL } from "../lib/velto-mark";
+import { cn } from "../lib/parts/cn";
+import { VELTO_NAME, VELTO_NAME_PLACE, VELTO_SYMBOL } from "../lib/pictures/velto-mark";
 
 /** The product's symbol and name, in the colour of the text around it. */
 export function VeltoWordmark({ className, ...props }: ComponentProps<"svg">) {

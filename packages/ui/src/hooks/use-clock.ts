@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent } from "react";
-import { onWake } from "../lib/on-wake";
+import { onWake } from "../lib/browser/on-wake";
 import { useInterval } from "./use-interval";
 
 /**

@@ -9,9 +9,9 @@ import {
   useRef,
   useState,
 } from "react";
-import { arrangeTyped } from "../lib/arrange-typed";
-import { storeAfter } from "../lib/newer-value";
-import { storingField, tellUntaken } from "../lib/tell-untaken";
+import { arrangeTyped } from "../lib/input/arrange-typed";
+import { storeAfter } from "../lib/input/edited-meanwhile";
+import { nameOfSavingField, showRefusedValue } from "../lib/input/refused-value";
 import { useWrittenText } from "./use-written-text";
 
 /** What a text means, or the sentence that says what to type instead. */
@@ -174,7 +174,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   const name = useRef<string>(undefined);
   const noteName = useEffectEvent(() => {
     name.current =
-      onValueCommitted && latest.current?.isOpen && focused.current ? storingField(focused.current) : undefined;
+      onValueCommitted && latest.current?.isOpen && focused.current ? nameOfSavingField(focused.current) : undefined;
   });
   useLayoutEffect(() => () => noteName(), []);
   // Taken away without losing the focus first, such as by a shortcut, it still hands over what was typed.
@@ -182,7 +182,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     endEdit();
     const left = latest.current;
     if (!name.current || !left?.isOpen || left.reading.refusal === undefined) return;
-    tellUntaken(name.current, left.reading.keys ?? left.text, left.reading.refusal);
+    showRefusedValue(name.current, left.reading.keys ?? left.text, left.reading.refusal);
   });
   useEffect(() => () => endAtLast(), []);
 

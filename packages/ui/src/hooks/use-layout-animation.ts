@@ -1,5 +1,5 @@
 import { useEffect, useRef } from "react";
-import { prefersStillness } from "../lib/prefers-stillness";
+import { prefersStillness } from "../lib/browser/prefers-stillness";
 
 type Place = { left: number; top: number };
 

@@ -1,5 +1,5 @@
 import { type FocusEvent, type KeyboardEvent, useRef } from "react";
-import { CONTROLS } from "../lib/controls";
+import { CONTROLS } from "../lib/focus/controls";
 
 /** Where the arrows mean the text or the choice. */
 const OWN_ARROWS =

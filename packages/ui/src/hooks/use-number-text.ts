@@ -8,7 +8,7 @@ import {
   readPastedNumber,
   settleNumber,
   writeNumber,
-} from "../lib/number-text";
+} from "../lib/input/number-text";
 import { useFormattedInput } from "./use-formatted-input";
 
 type RootProps = Pick<NumberField.Root.Props, "defaultValue" | "format" | "max" | "min" | "value">;

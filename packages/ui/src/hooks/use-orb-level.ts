@@ -1,6 +1,6 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from "react";
-import { createStateMix, blendEnergy, type OrbState, smoothLevel } from "../lib/orb-energy";
-import { watchActivity } from "../lib/watch-activity";
+import { createStateMix, blendEnergy, type OrbState, smoothLevel } from "../lib/pictures/orb-energy";
+import { watchActivity } from "../lib/browser/watch-activity";
 import { useMediaQuery } from "./use-media-query";
 
 /** A paused page must not jump ahead when it wakes. */

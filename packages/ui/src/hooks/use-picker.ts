@@ -1,8 +1,8 @@
 import { Combobox } from "@base-ui/react/combobox";
 import { type KeyboardEvent, useEffect, useEffectEvent, useRef, useState } from "react";
-import { bestFirst, isCodeOf } from "../lib/best-first";
-import { returnToTrigger } from "../lib/return-to-trigger";
-import { keepFromDoubleClick } from "../lib/stray-press";
+import { bestFirst, isCodeOf } from "../lib/menus/best-first";
+import { returnToTrigger } from "../lib/focus/return-to-trigger";
+import { keepFromDoubleClick } from "../lib/pointer/double-click";
 
 type RootProps<Value, Multiple extends boolean | undefined, Item> = Combobox.Root.Props<Value, Multiple, Item>;
 

@@ -8,8 +8,8 @@ import {
   useState,
   useSyncExternalStore,
 } from "react";
-import { isCharacter } from "../lib/is-character";
-import { keepFromDoubleClick } from "../lib/stray-press";
+import { isCharacter } from "../lib/input/is-character";
+import { keepFromDoubleClick } from "../lib/pointer/double-click";
 
 /** The open dialogs in which something was typed or chosen. */
 const filled = new Set<TypedGuard>();

@@ -1,5 +1,5 @@
 import { type FocusEvent, useLayoutEffect, useRef } from "react";
-import { rewriteText } from "../lib/rewrite-text";
+import { rewriteText } from "../lib/input/rewrite-text";
 
 /**
  * The text of an input that others write into as well: a colleague's value, a step, the form that a number gets on Enter.

@@ -7,7 +7,7 @@ import { FullScreen16 } from "@velto/ui/components/icons/16px/full-screen";
 import { Minus16 } from "@velto/ui/components/icons/16px/minus";
 import { Tip, TipPopup, TipProvider, TipTrigger } from "@velto/ui/components/tip";
 import { useListKeys } from "@velto/ui/hooks/use-list-keys";
-import { showWhole } from "@velto/ui/lib/show-whole";
+import { showWhole } from "@velto/ui/lib/focus/show-whole";
 import { type ComponentProps, type ReactElement, type ReactNode, useId, useState } from "react";
 import { HoverLink } from "@/components/inputs/hover-link";
 import { dynamic } from "@/lib/navigation/dynamic";

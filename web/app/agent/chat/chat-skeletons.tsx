@@ -3,7 +3,7 @@ import { Bubble, BubbleContent } from "@velto/ui/components/bubble";
 import { Marker, MarkerContent } from "@velto/ui/components/marker";
 import { Message, MessageContent } from "@velto/ui/components/message";
 import { Skeleton } from "@velto/ui/components/skeleton";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { ReactNode } from "react";
 import { LoanChatComposer } from "../composer/loan-chat-composer";
 import { ChatViewLayout, chatMessagesClassName, GUTTER } from "./chat-view-layout";

@@ -9,7 +9,7 @@ import { BubbleWideSparkle16 } from "@velto/ui/components/icons/16px/bubble-wide
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { SquareBehindSquare16 } from "@velto/ui/components/icons/16px/square-behind-square";
 import { Message, MessageContent, MessageFooter } from "@velto/ui/components/message";
-import { isFocusLost } from "@velto/ui/lib/focus-fallback";
+import { isFocusLost } from "@velto/ui/lib/focus/focus-fallback";
 import {
   MessageScroller,
   MessageScrollerButton,

@@ -1,4 +1,4 @@
-import { announce } from "@velto/ui/lib/announce";
+import { announce } from "@velto/ui/lib/screen-reader/announce";
 import { type RefObject, useEffect, useRef } from "react";
 
 /** What the agent has said, and what it asks before it goes on. */

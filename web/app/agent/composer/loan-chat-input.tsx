@@ -1,6 +1,6 @@
 import { useTiptap } from "@tiptap/react";
 import { Editor } from "@velto/editor/components/editor";
-import { SendKeyContext } from "@velto/ui/lib/send-key";
+import { SendKeyContext } from "@velto/ui/lib/input/send-key";
 import { useContext, useEffect } from "react";
 import { chatEditorContent } from "../chat/chat-text";
 import { extensions } from "./loan-mention";

@@ -5,7 +5,7 @@ import type { SuggestionOptions } from "@tiptap/suggestion";
 import { Mention } from "@velto/editor/mention";
 import { PlainText } from "@velto/editor/plain-text";
 import { Submit } from "@velto/editor/submit";
-import type { SendKey } from "@velto/ui/lib/send-key";
+import type { SendKey } from "@velto/ui/lib/input/send-key";
 import { loanLink, loanMentionClassName } from "../chat/chat-text";
 import { LoanBadgeText } from "../messages/loan-badge";
 import { LoanMentionList, type LoanMentionListProps, type LoanMentionKeys } from "./loan-mention-list";

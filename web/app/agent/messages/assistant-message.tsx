@@ -3,7 +3,7 @@ import { useCurrentTime } from "@velto/agent-chat/use-current-time";
 import { Collapsible, CollapsiblePanel, CollapsibleTrigger } from "@velto/ui/components/collapsible-panel";
 import { ChevronRight } from "@velto/ui/components/icons/16px/chevron-right";
 import { Marker, MarkerContent } from "@velto/ui/components/marker";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useState } from "react";
 import { ChatTextPart } from "./chat-text-part";
 import { ChatToolGroup } from "./chat-tool-group";

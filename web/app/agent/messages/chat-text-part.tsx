@@ -3,7 +3,7 @@ import type { AgentTextPart } from "@velto/agent-chat/messages";
 import { Bubble, BubbleContent } from "@velto/ui/components/bubble";
 import { SquareBehindSquare16 } from "@velto/ui/components/icons/16px/square-behind-square";
 import { Message, MessageContent, MessageFooter } from "@velto/ui/components/message";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { format } from "date-fns";
 import { copyText } from "@/lib/copy-text";
 import { preloadable } from "@/lib/data/preloadable";

@@ -1,4 +1,4 @@
-import type { OrbState } from "@velto/ui/lib/orb-energy";
+import type { OrbState } from "@velto/ui/lib/pictures/orb-energy";
 import type { SnapshotCall, VoiceSnapshot } from "@velto/voice/state/snapshot";
 import type { VoiceStatus } from "./voice-status";
 

@@ -1,5 +1,5 @@
 import { Item, ItemActions, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { ComponentProps, ReactNode } from "react";
 
 interface DialerButtonProps extends Omit<ComponentProps<"button">, "title"> {

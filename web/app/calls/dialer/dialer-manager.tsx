@@ -8,7 +8,7 @@ import { Loader } from "@velto/ui/components/loader";
 import { TextShimmer } from "@velto/ui/components/text-shimmer";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@velto/ui/components/tooltip";
 import { useInterval } from "@velto/ui/hooks/use-interval";
-import { firstClick } from "@velto/ui/lib/first-click";
+import { firstClick } from "@velto/ui/lib/pointer/first-click";
 import { useMutation } from "convex/react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useFastQuery, useQuery } from "@/lib/data/queries";

@@ -5,7 +5,7 @@ import { TelephoneOff16 } from "@velto/ui/components/icons/16px/telephone-off";
 import { Telephone16 } from "@velto/ui/components/icons/16px/telephone16";
 import { TipTrigger } from "@velto/ui/components/tip";
 import { toastManager } from "@velto/ui/components/toast";
-import { firstClick } from "@velto/ui/lib/first-click";
+import { firstClick } from "@velto/ui/lib/pointer/first-click";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { useVoice, useVoiceState } from "@velto/voice/react/use-voice";
 import { useMutation } from "convex/react";

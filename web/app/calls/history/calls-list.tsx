@@ -2,7 +2,7 @@ import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@v
 import { CallIncoming16 } from "@velto/ui/components/icons/16px/call-incoming";
 import { Item, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
 import { Timestamp } from "@velto/ui/components/timestamp";
-import { formatMessageTimestamp } from "@velto/ui/lib/relative-date";
+import { formatMessageTimestamp } from "@velto/ui/lib/text/relative-date";
 import { LoadMore } from "@/components/list/load-more";
 import { VirtualList } from "@/components/list/virtual-list";
 import { Link } from "@/lib/navigation/link";

@@ -12,7 +12,7 @@ import {
 } from "@velto/ui/components/combobox";
 import { toastManager } from "@velto/ui/components/toast";
 import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
-import { arrangeTyped } from "@velto/ui/lib/arrange-typed";
+import { arrangeTyped } from "@velto/ui/lib/input/arrange-typed";
 import { parseAnyPhone } from "@velto/utils/phone";
 import { useMutation } from "convex/react";
 import { useEffect, useId, useRef, useState } from "react";

@@ -1,5 +1,5 @@
 import { useInterval } from "@velto/ui/hooks/use-interval";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useState } from "react";
 
 /** Minutes go on beyond 59: a long call reads 125:00. */

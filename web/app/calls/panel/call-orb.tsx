@@ -1,7 +1,7 @@
 import { EdgeGlow } from "@velto/ui/components/edge-glow";
 import { Tooltip, TooltipContent, TooltipTrigger } from "@velto/ui/components/tooltip";
 import type { LiveValue } from "@velto/ui/hooks/use-orb-level";
-import type { OrbState } from "@velto/ui/lib/orb-energy";
+import type { OrbState } from "@velto/ui/lib/pictures/orb-energy";
 import { CallerAvatar } from "../caller-avatar";
 
 interface CallOrbProps {

@@ -11,7 +11,7 @@ import {
   MenuRoot,
   MenuTrigger,
 } from "@velto/ui/components/menu";
-import type { OrbState } from "@velto/ui/lib/orb-energy";
+import type { OrbState } from "@velto/ui/lib/pictures/orb-energy";
 import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { useMemberNames } from "@/lib/names/use-member-names";
 import { isShownHeld, type Participant } from "./call-details";

@@ -6,7 +6,7 @@ import { Frame, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { Alert, AlertDescription, AlertTitle } from "@velto/ui/components/inline-alert";
 import { Input } from "@velto/ui/components/input";
-import { focusIfLost } from "@velto/ui/lib/focus-fallback";
+import { focusIfLost } from "@velto/ui/lib/focus/focus-fallback";
 import { dollarText } from "@velto/utils/money";
 import { formatPhone } from "@velto/utils/phone";
 import { type RefObject, useEffect, useRef } from "react";

@@ -4,7 +4,7 @@ import { Button } from "@velto/ui/components/button";
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { Kbd } from "@velto/ui/components/kbd";
 import { Loader } from "@velto/ui/components/loader";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ComponentProps, type KeyboardEvent, useEffect, useId, useRef, useState } from "react";
 import { useKey } from "@/lib/keys/use-key";
 import { useRouter } from "@/lib/navigation/router-context";

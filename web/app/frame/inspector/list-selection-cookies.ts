@@ -1,5 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { readCookie, writeCookie } from "@velto/ui/lib/cookies";
+import { readCookie, writeCookie } from "@velto/ui/lib/browser/cookies";
 import { cachedResult } from "@/lib/data/query-client";
 
 /** Lists that come back with the item last picked, by the search parameter that holds it. */

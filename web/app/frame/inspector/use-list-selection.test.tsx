@@ -4,7 +4,7 @@ import type { ReactNode } from "react";
 import { beforeEach, expect, test } from "vitest";
 import { renderHook } from "vitest-browser-react";
 import { page } from "vitest/browser";
-import { writeCookie } from "@velto/ui/lib/cookies";
+import { writeCookie } from "@velto/ui/lib/browser/cookies";
 import { queryClient } from "@/lib/data/query-client";
 import { answer } from "@/testing/answer";
 import { forgetListSelections, readListSelection, rememberListSelection } from "./list-selection-cookies";

@@ -1,8 +1,8 @@
 import { getHotkeyManager, useHeldKeys, useHotkey, useHotkeys } from "@tanstack/react-hotkeys";
 import { Kbd } from "@velto/ui/components/kbd";
-import { useIsBehindDialog } from "@velto/ui/lib/dialog-layer";
-import { cn } from "@velto/ui/lib/cn";
-import { endWord, isTypedInto, lastTyped } from "@velto/ui/lib/last-typed";
+import { useIsBehindDialog } from "@velto/ui/lib/parts/dialog-layer";
+import { cn } from "@velto/ui/lib/parts/cn";
+import { endWord, isTypedInto, lastTyped } from "@velto/ui/lib/input/last-typed";
 import { useEffect, useRef, useState, useSyncExternalStore } from "react";
 import { useRouter } from "@/lib/navigation/router-context";
 import { NAVIGATOR_OPTIONS } from "./navigator-options";

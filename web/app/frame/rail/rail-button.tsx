@@ -1,5 +1,5 @@
 import { SidebarMenuButton, type SidebarMenuButtonProps } from "@velto/ui/components/sidebar";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 
 /** A square of the rail; its tooltip names it. */
 export function RailButton({ className, ...props }: SidebarMenuButtonProps) {

@@ -1,4 +1,4 @@
-import { prefersStillness } from "@velto/ui/lib/prefers-stillness";
+import { prefersStillness } from "@velto/ui/lib/browser/prefers-stillness";
 const CRUMB_SELECTOR = "[data-slot=breadcrumb-list] [data-slot=breadcrumb-item]";
 const SEPARATOR_SELECTOR = "[data-slot=breadcrumb-separator]";
 const LAYOUT_SELECTOR = `[data-top-bar-item], [data-slot=breadcrumb-item], ${SEPARATOR_SELECTOR}`;

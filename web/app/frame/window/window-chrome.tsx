@@ -4,7 +4,7 @@ import type { Icon } from "@velto/ui/components/icons/create-icon";
 import { ArrowLeft16 } from "@velto/ui/components/icons/16px/arrow-left";
 import { ArrowRight16 } from "@velto/ui/components/icons/16px/arrow-right";
 import { SidebarTrigger } from "@velto/ui/components/sidebar";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { desktop } from "@/lib/desktop";
 import { useHistory, useRouter } from "@/lib/navigation/router-context";
 

@@ -9,7 +9,7 @@ import {
 } from "@velto/ui/components/attachment";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { Paperclip16 } from "@velto/ui/components/icons/16px/paperclip";
-import { leaveFocus } from "@velto/ui/lib/stray-press";
+import { leaveFocus } from "@velto/ui/lib/pointer/double-click";
 import { Image } from "@/components/layout/image";
 
 export interface ComposerFile {

@@ -1,10 +1,10 @@
-import { toastsAbove } from "@velto/ui/lib/toasts-above";
+import { toastsAbove } from "@velto/ui/lib/notices/toasts-above";
 import { LOCALE } from "@velto/utils/locale";
 import type { Editor } from "@tiptap/react";
 import { hasUnresolvedSmsTemplate } from "@velto/definitions/template-tags";
 import { plainTextContent } from "@velto/editor/plain-text";
 import type { ConversationDraft } from "@velto/sms/records";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import type { SmsViewer } from "../data/rows";
 import type { TemplateSource } from "../data/use-template-context";

@@ -3,7 +3,7 @@ import { Button } from "@velto/ui/components/button";
 import { EmojiPicker, EmojiPickerContent, EmojiPickerSearch } from "@velto/ui/components/emoji-picker";
 import { createIcon, line } from "@velto/ui/components/icons/create-icon";
 import { Popover } from "@velto/ui/components/popover";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useState } from "react";
 import { ReactionSymbol } from "./reaction-symbol";
 

@@ -1,4 +1,4 @@
-import { BUBBLE_GROUP_SPAN_MS, TIME_HEADER_GAP_MS } from "@velto/ui/lib/sms-thread";
+import { BUBBLE_GROUP_SPAN_MS, TIME_HEADER_GAP_MS } from "@velto/ui/lib/messages/sms-thread";
 
 interface Grouped {
   id: string;

@@ -1,7 +1,7 @@
 import type { AttachmentView, MessageView, StoredMessageView } from "@velto/sms/views";
 import { AttachmentGroup } from "@velto/ui/components/attachment";
 import { Bubble, BubbleContent } from "@velto/ui/components/bubble";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useLayoutEffect, useRef } from "react";
 import { AddPaperButton } from "@/app/loan/entry/add-paper-button";
 import { fitBubble } from "./fit-bubble";

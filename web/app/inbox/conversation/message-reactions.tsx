@@ -1,5 +1,5 @@
 import type { ReactionView } from "@velto/sms/views";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { AddReaction } from "./add-reaction";
 import { ReactionSymbol } from "./reaction-symbol";
 

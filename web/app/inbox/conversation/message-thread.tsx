@@ -12,8 +12,8 @@ import {
   useMessageScroller,
 } from "@velto/ui/components/message-scroller";
 import { useClock } from "@velto/ui/hooks/use-clock";
-import { cn } from "@velto/ui/lib/cn";
-import { DELIVERY_STATUS_LABELS, senderDisplayName } from "@velto/ui/lib/sms-thread";
+import { cn } from "@velto/ui/lib/parts/cn";
+import { DELIVERY_STATUS_LABELS, senderDisplayName } from "@velto/ui/lib/messages/sms-thread";
 import { memo, useEffect, useEffectEvent, useMemo, useState } from "react";
 import { dayLabel, timeLabel } from "./day-label";
 import { type BubbleGroup as Bubbles, groupMessages, splitMessages, type ThreadPart as Part } from "./group-messages";

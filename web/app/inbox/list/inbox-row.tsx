@@ -1,6 +1,6 @@
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { Item, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { ReactElement } from "react";
 import { RowTime } from "@/components/list/row-time";
 import { getInitials } from "@/lib/names/initials";

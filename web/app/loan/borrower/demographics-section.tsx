@@ -4,7 +4,7 @@ import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Label } from "@velto/ui/components/fieldset";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { Switch, SwitchField } from "@velto/ui/components/switch";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useId } from "react";
 import { TypedText } from "@/components/inputs/typed-text";
 import type { FullPerson, SavePerson } from "./borrower-page-client";

@@ -1,5 +1,5 @@
 import { Frame, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components/frame";
-import { createPart } from "@velto/ui/lib/create-part";
+import { createPart } from "@velto/ui/lib/parts/create-part";
 import type { ReactNode } from "react";
 import { preloadable } from "@/lib/data/preloadable";
 

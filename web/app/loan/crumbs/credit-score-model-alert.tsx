@@ -2,7 +2,7 @@ import { BadgeButton } from "@velto/ui/components/badge";
 import { Button } from "@velto/ui/components/button";
 import { LightBulbSimple16 } from "@velto/ui/components/icons/16px/light-bulb-simple";
 import { Popover } from "@velto/ui/components/popover";
-import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
+import { handOverFocus } from "@velto/ui/lib/focus/hand-over-focus";
 import { wholeDollarText } from "@velto/utils/money";
 import { type MouseEvent, useRef, useState } from "react";
 import { useCreditScoreSelection } from "./use-credit-score-selection";

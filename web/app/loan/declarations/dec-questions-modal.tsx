@@ -2,7 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Avatar, AvatarFallback } from "@velto/ui/components/avatar";
 import { DialogBody } from "@velto/ui/components/dialog";
 import { Skeleton } from "@velto/ui/components/block-skeleton";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { AnimatePresence, MotionConfig, useIsPresent } from "motion/react";
 import * as motion from "motion/react-client";
 import { type CSSProperties, Suspense } from "react";

@@ -4,7 +4,7 @@ import { Input } from "@velto/ui/components/input";
 import { Popover } from "@velto/ui/components/popover";
 import { Refusal } from "@velto/ui/components/refusal";
 import type { Reading } from "@velto/ui/hooks/use-formatted-input";
-import { selectOnArrival } from "@velto/ui/lib/select-on-entry";
+import { selectOnArrival } from "@velto/ui/lib/input/select-on-entry";
 import { type ReactNode, useId, useState } from "react";
 
 interface ValueFormProps {

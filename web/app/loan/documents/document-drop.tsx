@@ -1,6 +1,6 @@
 import { UPLOADS } from "@velto/definitions/limits";
 import { toastManager } from "@velto/ui/components/toast";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ReactNode, useState } from "react";
 import { useDropzone } from "react-dropzone";
 import { COULDNT_ADD, useAddPaper } from "./use-add-paper";

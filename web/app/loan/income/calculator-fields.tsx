@@ -1,7 +1,7 @@
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import type { NumberInputProps } from "@velto/ui/components/number-input";
-import { createPart } from "@velto/ui/lib/create-part";
+import { createPart } from "@velto/ui/lib/parts/create-part";
 import { StoredDate } from "@/components/inputs/stored-fields";
 import { TypedNumber } from "@/components/inputs/typed-number";
 import { preloadable } from "@/lib/data/preloadable";

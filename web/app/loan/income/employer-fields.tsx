@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Switch, SwitchField } from "@velto/ui/components/switch";
 import { Label } from "@velto/ui/components/label";
-import { useFirstField } from "@velto/ui/lib/type-ahead";
+import { useFirstField } from "@velto/ui/lib/input/type-ahead";
 import type { FunctionArgs } from "convex/server";
 import { useId } from "react";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";

@@ -5,7 +5,7 @@ import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { Trash } from "@velto/ui/components/icons/16px/trash";
 import { SidebarMenuAction, SidebarMenuButton, SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { Skeleton } from "@velto/ui/components/skeleton";
-import { typeAhead } from "@velto/ui/lib/type-ahead";
+import { typeAhead } from "@velto/ui/lib/input/type-ahead";
 import { useMutation } from "convex/react";
 import { Suspense, useState } from "react";
 import { SidebarBranch } from "@/app/frame/sidebars/sidebar-branch";

@@ -9,8 +9,8 @@ import {
   NumberFieldScrubArea,
 } from "@velto/ui/components/number-field";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
-import { cn } from "@velto/ui/lib/cn";
-import { createPart } from "@velto/ui/lib/create-part";
+import { cn } from "@velto/ui/lib/parts/cn";
+import { createPart } from "@velto/ui/lib/parts/create-part";
 import type { ReactNode } from "react";
 
 export const WHOLE_DOLLARS = { style: "currency", currency: "USD", maximumFractionDigits: 0 } as const;

@@ -4,7 +4,7 @@ import { Frame, FrameHeader, FramePanel, FrameTitle } from "@velto/ui/components
 import { Label } from "@velto/ui/components/label";
 import { segmentedControlItemVariants, segmentedControlRootClassName } from "@velto/ui/components/segmented-control";
 import { Switch } from "@velto/ui/components/switch";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { titleWords } from "@velto/utils/title";
 import { ChoiceControl, NumberControl, RegionFault } from "./controls";
 import { bases, type PenaltyBasis, type PenaltyPeriod, type PenaltySchedule } from "./scenario-form";

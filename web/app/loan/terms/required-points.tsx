@@ -1,6 +1,6 @@
 import { Collapsible, CollapsiblePanel, CollapsibleTrigger } from "@velto/ui/components/collapsible-panel";
 import { ChevronDownSmall } from "@velto/ui/components/icons/16px/chevron-down-small";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { threeDecimals } from "../summary/metrics";
 import type { Pricing } from "./scenario-caches";
 

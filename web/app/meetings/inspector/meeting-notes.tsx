@@ -1,7 +1,7 @@
 import { renderToReactElement } from "@tiptap/static-renderer/pm/react";
 import { getEditorKit } from "@velto/editor/editor-kit";
 import { readMarkdown } from "@velto/editor/read-markdown";
-import { isFormattable } from "@velto/ui/lib/formattable";
+import { isFormattable } from "@velto/ui/lib/text/formattable";
 import { useMemo } from "react";
 import { UserMention } from "@/components/editors/user-mention";
 import { UserMentionBadge } from "@/components/editors/user-mention-badge";

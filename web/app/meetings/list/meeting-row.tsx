@@ -1,6 +1,6 @@
 import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { Item, ItemContent, ItemDescription, ItemMedia, ItemTitle } from "@velto/ui/components/item";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { Link } from "@/lib/navigation/link";
 import { Attendees } from "../attendees";
 import { type Meeting, meetingAttendees, meetingTime, meetingTitle } from "../meeting-utils";

@@ -1,4 +1,4 @@
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { placeInDay, type ScheduleEvent, spanStyle } from "./week";
 
 interface EventBlockProps extends Omit<ScheduleEvent, "id"> {

@@ -16,7 +16,7 @@ import { PeopleGroupOne16 } from "@velto/ui/components/icons/16px/people-group-o
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { Input } from "@velto/ui/components/input";
 import { Popover } from "@velto/ui/components/popover";
-import { selectOnArrival } from "@velto/ui/lib/select-on-entry";
+import { selectOnArrival } from "@velto/ui/lib/input/select-on-entry";
 import { type FormEvent, type ReactNode, useRef, useState } from "react";
 import {
   type AppointmentDraft,

@@ -4,7 +4,7 @@ import { ChevronLeft } from "@velto/ui/components/icons/16px/chevron-left";
 import { ChevronRight } from "@velto/ui/components/icons/16px/chevron-right";
 import { Popover } from "@velto/ui/components/popover";
 import { useToday } from "@velto/ui/hooks/use-today";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { addMinutes, addWeeks, startOfWeek } from "date-fns";
 import { useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { useQuery } from "@/lib/data/queries";

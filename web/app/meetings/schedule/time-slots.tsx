@@ -1,4 +1,4 @@
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { isToday } from "date-fns";
 import { type KeyboardEvent, memo, useRef } from "react";
 import { type RenderDay, slotBand, slotLabel, slotName, slotTime, spanStyle, TIME_SLOTS } from "./week";

@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Popover, PopoverPrimitive } from "@velto/ui/components/popover";
 import { SidebarMenuItem } from "@velto/ui/components/sidebar";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { Bell, BellRing } from "lucide-react";
 import { useQueryStates } from "nuqs";
 import { useRef, useState } from "react";

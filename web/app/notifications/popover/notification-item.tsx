@@ -1,7 +1,7 @@
 import { isPhoneNotification, renderNotification } from "@velto/notifications/render-notification";
 import { Separator } from "@velto/ui/components/separator";
 import { Timestamp } from "@velto/ui/components/timestamp";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { formatPhone } from "@velto/utils/phone";
 import { Bell, PhoneMissed, Voicemail } from "lucide-react";
 import { Link } from "@/lib/navigation/link";

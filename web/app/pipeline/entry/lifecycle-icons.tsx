@@ -5,7 +5,7 @@ import {
   type LoanStage,
   type LoanState,
 } from "@velto/loan/loan-lifecycle";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import {
   BadgeCheck,
   Circle,

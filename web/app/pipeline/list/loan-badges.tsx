@@ -1,7 +1,7 @@
 import { getPurpose, type LoanPurposeKey } from "@velto/loan/views/filters";
 import { avatarVariants } from "@velto/ui/components/avatar";
 import { Badge } from "@velto/ui/components/badge";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { LoanRow } from "@/lib/records/loan-lists";
 import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";

@@ -3,7 +3,7 @@ import { Badge } from "@velto/ui/components/badge";
 import { CHECKBOX_BASE, CHECKBOX_COLORS, CheckIcon } from "@velto/ui/components/checkbox";
 import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { Timestamp } from "@velto/ui/components/timestamp";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type CSSProperties, type ReactNode, use } from "react";
 import { LoanStageIcon } from "@/app/pipeline/entry/lifecycle-icons";
 import { formatRowDate, nextAppointmentFormatter } from "./dates";

@@ -2,7 +2,7 @@ import { salesStage } from "@velto/loan/derived-standing";
 import { LOAN_GROUP_ICON_COLORS } from "@velto/loan/loan-lifecycle";
 import { CalendarOne16 } from "@velto/ui/components/icons/16px/calendar-one";
 import { ChevronTriangle16 } from "@velto/ui/components/icons/16px/chevron-triangle";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { LoanSalesIcon, LoanStageIcon, LoanStateIcon } from "@/app/pipeline/entry/lifecycle-icons";
 import { getGroupLabel, type LoanGroup, type LoanGrouping } from "./loan-groups";
 import type { LoanRow } from "@/lib/records/loan-lists";

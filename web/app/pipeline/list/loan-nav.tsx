@@ -3,7 +3,7 @@ import type { api } from "@velto/backend/convex/_generated/api";
 import { ScrollArea } from "@velto/ui/components/fade-scroll-area";
 import { NavTabs, NavTabsRouter, NavTabsTab } from "@velto/ui/components/nav-tabs";
 import { Skeleton } from "@velto/ui/components/skeleton";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { FunctionReturnType } from "convex/server";
 import { useQueryState } from "nuqs";
 import { Suspense } from "react";

@@ -1,4 +1,4 @@
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { Timestamp } from "@velto/ui/components/timestamp";
 import { Fragment, memo, type ReactNode } from "react";
 import { HoverLink } from "@/components/inputs/hover-link";

@@ -1,5 +1,5 @@
 import { ChevronTriangle16 } from "@velto/ui/components/icons/16px/chevron-triangle";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { StatusIcon } from "./status-icon";
 import { preloadable } from "@/lib/data/preloadable";
 import { LOAN_TRACKS } from "./loan-columns";

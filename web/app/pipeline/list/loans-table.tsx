@@ -1,6 +1,6 @@
 import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { ScrollArea } from "@velto/ui/components/fade-scroll-area";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useToday } from "@velto/ui/hooks/use-today";
 import { type ReactNode, type RefObject, useLayoutEffect, useRef, useState } from "react";
 import { LoanFolder } from "@/components/figures/loan-folder";

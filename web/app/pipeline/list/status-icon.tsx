@@ -5,7 +5,7 @@ import { CirclePlaceholderOff16 } from "@velto/ui/components/icons/16px/circle-p
 import { Lightning16 } from "@velto/ui/components/icons/16px/lightning";
 import { PaperPlaneTopRight16 } from "@velto/ui/components/icons/16px/paper-plane-top-right";
 import type { Icon, IconProps } from "@velto/ui/components/icons/create-icon";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { preloadable } from "@/lib/data/preloadable";
 import { MILESTONE_COLOR, type StatusNumber } from "./milestones";
 import {

@@ -1,6 +1,11 @@
 import { PICKER_ICON_ITEMS } from "@velto/ui/components/icon-picker/icons";
 import type { IconPickerValue } from "@velto/ui/components/icon-picker/value";
-import { getIconPickerColors, ICON_PICKER_COLORS, isHexColor, NEUTRAL_COLOR } from "@velto/ui/lib/icon-picker-colors";
+import {
+  getIconPickerColors,
+  ICON_PICKER_COLORS,
+  isHexColor,
+  NEUTRAL_COLOR,
+} from "@velto/ui/lib/pictures/icon-picker-colors";
 import type { SavedLoanView } from "./saved-views";
 
 const FALLBACK_ICON = "IconLayersThree";

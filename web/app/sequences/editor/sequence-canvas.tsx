@@ -5,7 +5,7 @@ import { Button } from "@velto/ui/components/button";
 import { ArrowLeft16 } from "@velto/ui/components/icons/16px/arrow-left";
 import { LinkButton } from "@velto/ui/components/link-button";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
-import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
+import { handOverFocus } from "@velto/ui/lib/focus/hand-over-focus";
 import { type ReactNode, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
 import { Link } from "@/lib/navigation/link";

@@ -12,7 +12,7 @@ import {
   NumberFieldInput,
 } from "@velto/ui/components/number-field";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ReactNode, useEffect, useRef, useState } from "react";
 import { useAfterPause } from "@/lib/data/use-after-pause";
 import { LocalInput } from "@/components/inputs/local-input";

@@ -1,7 +1,7 @@
 import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
 import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { MenuItem, MenuPopup, MenuPortal, MenuPositioner, MenuRoot, MenuTrigger } from "@velto/ui/components/menu";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { Timer } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
 import { SettingsCard, SettingsCardPanel } from "@/components/settings/settings-card";

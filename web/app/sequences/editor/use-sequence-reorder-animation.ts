@@ -1,4 +1,4 @@
-import { prefersStillness } from "@velto/ui/lib/prefers-stillness";
+import { prefersStillness } from "@velto/ui/lib/browser/prefers-stillness";
 import { useEffect, useLayoutEffect, useRef } from "react";
 
 const layoutSelector = "[data-sequence-layout-id]";

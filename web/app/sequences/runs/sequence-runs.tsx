@@ -1,6 +1,6 @@
 import { AppScrollable } from "@velto/ui/components/app-scrollable";
-import { cn } from "@velto/ui/lib/cn";
-import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
+import { cn } from "@velto/ui/lib/parts/cn";
+import { handOverFocus } from "@velto/ui/lib/focus/hand-over-focus";
 import { Suspense, useRef } from "react";
 import type { Enroll, EnrollmentAttempt } from "../data/use-enrollments";
 import { EnrollmentAttempts } from "./enrollment-attempts";

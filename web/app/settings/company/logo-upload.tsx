@@ -2,7 +2,7 @@ import { UPLOADS } from "@velto/definitions/limits";
 import { Button } from "@velto/ui/components/button";
 import { Spinner } from "@velto/ui/components/spinner";
 import { toastManager } from "@velto/ui/components/toast";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { CloudUpload } from "lucide-react";
 import { useRef, useState } from "react";
 import { showFailure } from "@/lib/data/show-failure";

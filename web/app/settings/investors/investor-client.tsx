@@ -16,7 +16,7 @@ import {
   MenuTrigger,
 } from "@velto/ui/components/menu";
 import { toastManager } from "@velto/ui/components/toast";
-import { saveFile } from "@velto/ui/lib/save-file";
+import { saveFile } from "@velto/ui/lib/browser/save-file";
 import { type ReactNode, useState } from "react";
 import { SettingsCatalogLogo } from "@/components/settings/settings-catalog";
 import { useFastQuery } from "@/lib/data/queries";

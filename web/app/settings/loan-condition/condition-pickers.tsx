@@ -1,7 +1,7 @@
 import { type LoanOperator, operatorLabels, optionLabels } from "@velto/pricing/margin-rules/condition-labels";
 import { Input } from "@velto/ui/components/input";
 import { Select, SelectButton, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
-import { SELECT_ON_ENTRY } from "@velto/ui/lib/select-on-entry";
+import { SELECT_ON_ENTRY } from "@velto/ui/lib/input/select-on-entry";
 import { OptionPicker } from "@/components/inputs/option-picker";
 import { LOAN_FIELDS, loanField, type LoanField, operatorsOf, testsPresence } from "./condition-draft";
 import { LoanNumberInput } from "./loan-number-input";

@@ -3,7 +3,7 @@ import { Cross } from "@velto/ui/components/icons/16px/cross";
 import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { SquareBehindSquare16 } from "@velto/ui/components/icons/16px/square-behind-square";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useIsPresent } from "motion/react";
 import * as motion from "motion/react-client";
 import type { ComponentProps, ComponentType, ReactNode } from "react";

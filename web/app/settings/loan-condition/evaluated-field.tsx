@@ -1,4 +1,4 @@
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useReducedMotion } from "motion/react";
 import * as motion from "motion/react-client";
 import type { ReactNode } from "react";

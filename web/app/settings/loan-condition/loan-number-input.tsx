@@ -1,5 +1,5 @@
-import { pastedNumbers } from "@velto/ui/lib/pasted-numbers";
-import { SELECT_ON_ENTRY } from "@velto/ui/lib/select-on-entry";
+import { pastedNumbers } from "@velto/ui/lib/input/pasted-numbers";
+import { SELECT_ON_ENTRY } from "@velto/ui/lib/input/select-on-entry";
 import { amountMask } from "@/components/inputs/amount-mask";
 import { type Mask, MaskedInput } from "@/components/inputs/masked-input";
 

@@ -4,7 +4,7 @@ import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glas
 import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
 import { Listbox, ListboxOption } from "@velto/ui/components/listbox";
 import { toastManager } from "@velto/ui/components/toast";
-import { firstClick } from "@velto/ui/lib/first-click";
+import { firstClick } from "@velto/ui/lib/pointer/first-click";
 import { holdsTyped } from "@velto/utils/search-text";
 import { LOCALE } from "@velto/utils/locale";
 import { useDeferredValue, useState, useTransition } from "react";

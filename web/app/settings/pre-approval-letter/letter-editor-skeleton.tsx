@@ -1,7 +1,7 @@
 import { Skeleton } from "@velto/ui/components/block-skeleton";
 import { FileBend16 } from "@velto/ui/components/icons/16px/file-bend";
 import { Separator } from "@velto/ui/components/separator";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { Paintbrush } from "lucide-react";
 import { preloadable } from "@/lib/data/preloadable";
 import {

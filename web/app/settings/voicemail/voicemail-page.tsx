@@ -1,6 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Skeleton } from "@velto/ui/components/block-skeleton";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { Suspense } from "react";
 import {
   SettingsCard,

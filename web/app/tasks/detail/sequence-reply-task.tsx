@@ -1,5 +1,5 @@
 import { Tabs, TabsList, TabsTab } from "@velto/ui/components/tabs";
-import { toastsAbove } from "@velto/ui/lib/toasts-above";
+import { toastsAbove } from "@velto/ui/lib/notices/toasts-above";
 import { Suspense, useState } from "react";
 import type { Task } from "../data/task-cache";
 import { type Medium, useTaskDrafts, withDraft } from "../data/task-drafts";

@@ -6,7 +6,7 @@ import { ArrowLeft16 } from "@velto/ui/components/icons/16px/arrow-left";
 import { BellOff16 } from "@velto/ui/components/icons/16px/bell-off";
 import { Checkmark } from "@velto/ui/components/icons/16px/checkmark";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
-import { firstClick } from "@velto/ui/lib/first-click";
+import { firstClick } from "@velto/ui/lib/pointer/first-click";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { openPermissions } from "@/app/inbox/entry/open-permissions";
 import { AboutLoan } from "@/components/about-loan";

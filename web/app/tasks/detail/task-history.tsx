@@ -13,7 +13,7 @@ import {
   MessageScrollerViewport,
 } from "@velto/ui/components/message-scroller";
 import { Timestamp } from "@velto/ui/components/timestamp";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { useLiveList } from "@/lib/data/use-live-list";
 import type { Task, TaskMessage } from "../data/task-cache";
 import { MEDIUM_LABELS } from "./medium-labels";

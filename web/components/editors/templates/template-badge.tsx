@@ -1,7 +1,7 @@
 import type { Editor } from "@tiptap/core";
 import { badgeVariants } from "@velto/ui/components/badge";
 import { Popover } from "@velto/ui/components/popover";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { ReactNode } from "react";
 import { useTemplatePopover } from "./template-popover";
 

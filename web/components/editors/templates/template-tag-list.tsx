@@ -1,6 +1,6 @@
 import { type TemplateTagField, toTemplateTagAttrs } from "@velto/definitions/template-tags";
 import { menuItemClassName, menuPopupClassName } from "@velto/ui/components/menu";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { SuggestionListProps } from "../suggestion-list";
 import { useSuggested } from "../use-suggested";
 import { getTemplateTagLabel } from "./template-tag-label";

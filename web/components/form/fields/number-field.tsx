@@ -6,7 +6,7 @@ import {
   NumberFieldInput,
   NumberField as NumberFieldRoot,
 } from "@velto/ui/components/number-field";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ComponentProps, type ReactNode, useEffect, useEffectEvent } from "react";
 import { FieldErrors, useFieldBinding } from "./binding";
 

@@ -1,10 +1,10 @@
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useRender } from "@base-ui/react/use-render";
 import { type ComponentProps } from "react";
-import { cn } from "../../lib/cn";
-import { createPart, type PartProps, type Styled } from "../../lib/create-part";
-import { handOverFocus } from "../../lib/hand-over-focus";
-import { leaveFocus } from "../../lib/stray-press";
+import { cn } from "../../lib/parts/cn";
+import { createPart, type PartProps, type Styled } from "../../lib/parts/create-part";
+import { handOverFocus } from "../../lib/focus/hand-over-focus";
+import { leaveFocus } from "../../lib/pointer/double-click";
 import { useComposerEditorContext } from "./context";
 
 /** Buttons of the composer. Beside a single line they stand at its ends. */

@@ -1,5 +1,5 @@
 import type { ComponentProps, ReactNode } from "react";
-import { cn } from "../../lib/cn";
+import { cn } from "../../lib/parts/cn";
 import { type ComposerTokenPart, getTokenText } from "./value";
 
 export type ComposerTokenProps = ComponentProps<"span"> & {

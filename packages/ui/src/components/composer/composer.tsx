@@ -9,8 +9,8 @@ import {
   useEffectEvent,
   useState,
 } from "react";
-import { cn } from "../../lib/cn";
-import type { Styled } from "../../lib/create-part";
+import { cn } from "../../lib/parts/cn";
+import type { Styled } from "../../lib/parts/create-part";
 import { ComposerEditorContext, useComposerEditorContext } from "./context";
 import type { ComposerItem } from "./query";
 import { ComposerSuggestions, type ComposerSuggestionsProps } from "./suggestions";

@@ -9,7 +9,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { breakLine, useSendKey } from "../../lib/send-key";
+import { breakLine, useSendKey } from "../../lib/input/send-key";
 import { useComboboxFilter } from "../combobox";
 import { handleBeforeInput } from "./before-input";
 import { type ChangeReason, ComposerEngine, type EngineView, isPlain } from "./engine";

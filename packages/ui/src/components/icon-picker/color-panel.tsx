@@ -1,6 +1,6 @@
 import { Slider } from "@base-ui/react/slider";
 import { type KeyboardEvent, type PointerEvent, type ReactNode, useId, useState } from "react";
-import { isHexColor } from "../../lib/icon-picker-colors";
+import { isHexColor } from "../../lib/pictures/icon-picker-colors";
 import { Input } from "../input";
 import { Checkmark } from "../icons/16px/checkmark";
 import { hexToHsb, type Hsb, hsbToHex } from "./hsb";

@@ -1,6 +1,6 @@
 import { useEffect, useMemo, useState } from "react";
-import { type CatalogueEmoji, loadEmojiCatalogue } from "../../lib/emoji-catalogue";
-import { getEmojiSourceColor, getIconPickerColors } from "../../lib/icon-picker-colors";
+import { type CatalogueEmoji, loadEmojiCatalogue } from "../../lib/pictures/emoji-catalogue";
+import { getEmojiSourceColor, getIconPickerColors } from "../../lib/pictures/icon-picker-colors";
 import { Button } from "../button";
 import { useIconPicker } from "./context";
 import { PickerGrid, type PickerItem } from "./picker-grid";

@@ -1,6 +1,6 @@
 import { useLayoutEffect, useMemo, useRef, useState } from "react";
-import { cn } from "../../lib/cn";
-import { getIconPickerColors, ICON_PICKER_COLORS, NEUTRAL_COLOR } from "../../lib/icon-picker-colors";
+import { cn } from "../../lib/parts/cn";
+import { getIconPickerColors, ICON_PICKER_COLORS, NEUTRAL_COLOR } from "../../lib/pictures/icon-picker-colors";
 import { Checkmark } from "../icons/16px/checkmark";
 import { Separator } from "../separator";
 import { IconPickerColorPanel } from "./color-panel";

@@ -1,6 +1,6 @@
 import type { ComponentProps, CSSProperties } from "react";
-import { cn } from "../../lib/cn";
-import { isHexColor, NEUTRAL_COLOR, type ThemedColor } from "../../lib/icon-picker-colors";
+import { cn } from "../../lib/parts/cn";
+import { isHexColor, NEUTRAL_COLOR, type ThemedColor } from "../../lib/pictures/icon-picker-colors";
 import type { Icon } from "../icons/create-icon";
 import { isPickerIcon, PICKER_ICONS } from "./icons";
 

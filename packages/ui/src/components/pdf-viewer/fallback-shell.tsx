@@ -1,5 +1,5 @@
 import type { ReactNode } from "react";
-import { cn } from "../../lib/cn";
+import { cn } from "../../lib/parts/cn";
 import { DEFAULT_ZOOM } from "../../lib/pdf/zoom";
 import { MagnifyingGlass } from "../icons/16px/magnifying-glass";
 import { Spinner } from "../spinner";

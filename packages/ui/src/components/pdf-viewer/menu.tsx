@@ -1,7 +1,7 @@
 // The viewer's own menus and selects: denser than those of screens.
 import { Menu as MenuPrimitive } from "@base-ui/react/menu";
-import { cn } from "../../lib/cn";
-import { dressPart, type Styled } from "../../lib/create-part";
+import { cn } from "../../lib/parts/cn";
+import { dressPart, type Styled } from "../../lib/parts/create-part";
 
 export function DropdownMenu(props: MenuPrimitive.Root.Props) {
   const marked = { "data-slot": "dropdown-menu", ...props };

@@ -17,7 +17,7 @@ import {
   useState,
 } from "react";
 import { flushSync } from "react-dom";
-import { cn } from "../../lib/cn";
+import { cn } from "../../lib/parts/cn";
 import { downloadPdfWithPageRotations } from "../../lib/pdf/download";
 import { getPdfDownloadFileName } from "../../lib/pdf/file-names";
 import {

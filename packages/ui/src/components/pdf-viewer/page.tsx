@@ -4,7 +4,7 @@ import { Rotate } from "@embedpdf/plugin-rotate/react";
 import type { PageLayout } from "@embedpdf/plugin-scroll/react";
 import { SearchLayer } from "@embedpdf/plugin-search/react";
 import type { PointerEvent, ReactNode } from "react";
-import { cn } from "../../lib/cn";
+import { cn } from "../../lib/parts/cn";
 import { rotationToDegrees } from "../../lib/pdf/rotation";
 import { PDFViewerLinkLayer } from "./link-layer";
 import { PagePicture, PageTiles } from "./page-picture";

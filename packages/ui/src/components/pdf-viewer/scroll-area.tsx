@@ -1,5 +1,5 @@
 import { type ComponentProps, createContext, type ReactNode, type Ref, use, useLayoutEffect, useRef } from "react";
-import { cn } from "../../lib/cn";
+import { cn } from "../../lib/parts/cn";
 import { ScrollArea } from "../fade-scroll-area";
 
 export const DEFAULT_SCROLL_AREA_VIEWPORT_SELECTOR = '[data-slot="scroll-area-viewport"]';

@@ -1,7 +1,7 @@
 import { Select as SelectPrimitive } from "@base-ui/react/select";
 import { CheckIcon, ChevronDownIcon, ChevronUpIcon } from "lucide-react";
-import { cn } from "../../lib/cn";
-import { dressPart, type Styled } from "../../lib/create-part";
+import { cn } from "../../lib/parts/cn";
+import { dressPart, type Styled } from "../../lib/parts/create-part";
 import { popupClassName } from "./menu";
 
 export const Select = SelectPrimitive.Root;

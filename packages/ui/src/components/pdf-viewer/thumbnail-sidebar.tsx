@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useEffect, useLayoutEffect, useRef, useState } from "react";
-import { cn } from "../../lib/cn";
+import { cn } from "../../lib/parts/cn";
 import { INLINE_THUMBNAIL_SIDEBAR_MIN_WIDTH } from "../../lib/pdf/thumbnails";
 
 /** The width of the element that the reference is attached to; 0 until it was measured. */

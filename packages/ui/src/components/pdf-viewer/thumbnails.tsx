@@ -10,7 +10,7 @@ import {
   useRef,
   useState,
 } from "react";
-import { cn } from "../../lib/cn";
+import { cn } from "../../lib/parts/cn";
 import type { PageSelectionMode } from "../../lib/pdf/page-selection";
 import { isQuarterTurn, type PageRotationDeltas, rotationToDegrees } from "../../lib/pdf/rotation";
 import {

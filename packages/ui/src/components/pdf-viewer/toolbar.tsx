@@ -1,6 +1,6 @@
 import { CircleMinusIcon, CirclePlusIcon, PanelLeftIcon, RotateCcwIcon } from "lucide-react";
 import type { ComponentProps, ReactNode } from "react";
-import { cn } from "../../lib/cn";
+import { cn } from "../../lib/parts/cn";
 import { MAX_ZOOM, MIN_ZOOM, nextZoom, previousZoom, ZOOM_OPTIONS, zoomLabel } from "../../lib/pdf/zoom";
 import { Button } from "../button";
 import { Separator } from "../separator";

@@ -8,10 +8,10 @@ import {
   useEffectEvent,
   useRef,
 } from "react";
-import { cn } from "../../lib/cn";
-import { pastedFiles } from "../../lib/pasted-files";
-import { useSendingKeys } from "../../lib/send-key";
-import { typeInto } from "../../lib/type-into";
+import { cn } from "../../lib/parts/cn";
+import { pastedFiles } from "../../lib/input/pasted-files";
+import { useSendingKeys } from "../../lib/input/send-key";
+import { typeInto } from "../../lib/input/type-into";
 import { Button, type ButtonProps } from "../button";
 import { ArrowUp16 } from "../icons/16px/arrow-up";
 import { Cross } from "../icons/16px/cross";

@@ -8,8 +8,8 @@ import {
   useRef,
   useState,
 } from "react";
-import { cn } from "../../lib/cn";
-import { typeInto } from "../../lib/type-into";
+import { cn } from "../../lib/parts/cn";
+import { typeInto } from "../../lib/input/type-into";
 import { ComposerItem, ComposerList, ComposerPopup, ComposerStatus } from "../composer/composer-popup";
 import { ComposerSuggestions, useComposerSuggestionsContext } from "../composer/suggestions";
 import { BuildingBlocks16 } from "../icons/16px/building-blocks";

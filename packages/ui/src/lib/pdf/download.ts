@@ -1,5 +1,5 @@
 import type * as PdfLib from "pdf-lib";
-import { saveFile } from "../save-file";
+import { saveFile } from "../browser/save-file";
 import { getRotatedPdfDownloadFileName } from "./file-names";
 import { normalizeDegrees, type PageRotationDeltas, rotationToDegrees } from "./rotation";
 

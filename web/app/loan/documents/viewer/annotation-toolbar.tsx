@@ -20,7 +20,7 @@ import { Toggle } from "@velto/ui/components/toggle";
 import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
 import { ToolbarButton, ToolbarGroup, ToolbarSeparator } from "@velto/ui/components/toolbar";
 import { TooltipProvider } from "@velto/ui/components/tooltip";
-import { saveFile } from "@velto/ui/lib/save-file";
+import { saveFile } from "@velto/ui/lib/browser/save-file";
 import { useAtom, useSetAtom } from "jotai";
 import { type ReactElement, type ReactNode, useEffect, useState } from "react";
 import { showFailure } from "@/lib/data/show-failure";

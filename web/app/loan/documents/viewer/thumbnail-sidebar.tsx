@@ -2,7 +2,7 @@ import { useScroll } from "@embedpdf/plugin-scroll/react";
 import { type ThumbMeta, ThumbImg, ThumbnailsPane } from "@embedpdf/plugin-thumbnail/react";
 import { Button } from "@velto/ui/components/button";
 import { Cross } from "@velto/ui/components/icons/16px/cross";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { atom, useAtom } from "jotai";
 
 /** One for all documents: opened beside one, it stays for the next. */

@@ -14,7 +14,7 @@ import { SidebarHidden } from "@velto/ui/components/icons/16px/sidebar-hidden";
 import { TriangleExclamation } from "@velto/ui/components/icons/16px/triangle-exclamation";
 import { SelectButton } from "@velto/ui/components/select";
 import { Toolbar, ToolbarButton, ToolbarGroup, ToolbarSeparator } from "@velto/ui/components/toolbar";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type ComponentProps, Fragment, type ReactNode } from "react";
 
 export function DocumentErrorState({

@@ -1,6 +1,6 @@
 import { Badge, type BadgeProps } from "@velto/ui/components/badge";
-import { cn } from "@velto/ui/lib/cn";
-import { createPart } from "@velto/ui/lib/create-part";
+import { cn } from "@velto/ui/lib/parts/cn";
+import { createPart } from "@velto/ui/lib/parts/create-part";
 import type { AppColor } from "@velto/utils/app-color";
 import type { ComponentProps } from "react";
 

@@ -1,7 +1,7 @@
 import type { ConditionPlanNode } from "@velto/conditions/model";
 import { Checkmark } from "@velto/ui/components/icons/16px/checkmark";
 import { Play16 } from "@velto/ui/components/icons/16px/play";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { Handle, type Node, type NodeProps, type Position } from "@xyflow/react";
 import type { Flow } from "./build-flow";
 import { ConditionPlanNodeChrome } from "./plan-node-chrome";

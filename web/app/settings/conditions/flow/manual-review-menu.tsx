@@ -19,7 +19,7 @@ import {
   MenuSeparator,
   MenuTrigger,
 } from "@velto/ui/components/menu";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { createContext, type ReactNode, use, useState } from "react";
 
 export interface ManualReviewRequest {

@@ -12,7 +12,7 @@ import { CircleInfo16 } from "@velto/ui/components/icons/16px/circle-info";
 import { FileText16 } from "@velto/ui/components/icons/16px/file-text";
 import { ShieldCheck16 } from "@velto/ui/components/icons/16px/shield-check";
 import { SquareCheck16 } from "@velto/ui/components/icons/16px/square-check";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { ArrowLeftRight } from "lucide-react";
 import { createContext, use } from "react";
 import { CARD, GROUP_GAP, GROUP_MARGIN, measureNode, OPTION_GAP, OPTION_LABEL_MARGIN } from "./flow-nodes";

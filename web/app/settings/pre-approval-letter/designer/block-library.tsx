@@ -5,7 +5,7 @@ import { Layers16 } from "@velto/ui/components/icons/16px/layers";
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { InputGroup, InputGroupAddon, InputGroupInput } from "@velto/ui/components/input-group";
 import { Tabs, TabsList, TabsPanel, TabsTab } from "@velto/ui/components/tabs";
-import { announce } from "@velto/ui/lib/announce";
+import { announce } from "@velto/ui/lib/screen-reader/announce";
 import { GripVertical } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useState } from "react";
 import { ClearSearch } from "@/components/list/clear-search";

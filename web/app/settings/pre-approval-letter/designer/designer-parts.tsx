@@ -1,5 +1,5 @@
 import { FileText16 } from "@velto/ui/components/icons/16px/file-text";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import type { ComponentProps, ReactNode } from "react";
 
 /** The frame of the designer, loading or not. Its panels give way by its own width, not the window's. */

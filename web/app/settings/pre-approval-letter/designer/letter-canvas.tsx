@@ -1,6 +1,6 @@
 import { Puck, Render } from "@puckeditor/core";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
-import { cn } from "@velto/ui/lib/cn";
+import { cn } from "@velto/ui/lib/parts/cn";
 import { type RefObject, use, useEffect, useRef, useState } from "react";
 import { type LetterDocument, PAGE, resolveLetterPreview } from "../document/letter-document";
 import { LetterDataContext, SheetListContext, SheetScaleContext } from "../sheet/letter-contexts";

@@ -7,7 +7,7 @@ import { FileBend16 } from "@velto/ui/components/icons/16px/file-bend";
 import { Pencil } from "@velto/ui/components/icons/16px/pencil";
 import { SquareBehindSquare16 } from "@velto/ui/components/icons/16px/square-behind-square";
 import { Trash } from "@velto/ui/components/icons/16px/trash";
-import { handOverFocus } from "@velto/ui/lib/hand-over-focus";
+import { handOverFocus } from "@velto/ui/lib/focus/hand-over-focus";
 import { Paintbrush } from "lucide-react";
 import { use } from "react";
 import { LETTER_ZONE, type LetterBlock, textsOf } from "../document/letter-document";

@@ -9,7 +9,7 @@ import { Button } from "@velto/ui/components/button";
 import { Select, SelectItem, SelectPopup, SelectTrigger, SelectValue } from "@velto/ui/components/select";
 import { Separator } from "@velto/ui/components/separator";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
-import { isCharacter } from "@velto/ui/lib/is-character";
+import { isCharacter } from "@velto/ui/lib/input/is-character";
 import { ListOrdered, RemoveFormatting } from "lucide-react";
 import { type ComponentType, type CSSProperties, type MouseEvent, use } from "react";
 import { PAGE } from "../document/letter-document";

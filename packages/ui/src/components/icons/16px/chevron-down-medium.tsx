@@ -1,4 +1,4 @@
-import { cn } from "../../../lib/cn";
+import { cn } from "../../../lib/parts/cn";
 import { createIcon, type IconProps, line } from "../create-icon";
 
 const Chevron = createIcon("Chevron", {}, line("M6 9l6 6 6-6"));

@@ -1,4 +1,4 @@
-import { holdBack } from "./hold-back";
+import { stopEvent } from "../pointer/stop-event";
 import { isCharacter } from "./is-character";
 
 // What was typed last, for all who need to know whether a key belongs to a word. A name typed while no field has the focus
@@ -57,7 +57,7 @@ function follow(event: KeyboardEvent): void {
   // A single letter may have been a key, and Enter goes on with what it has opened.
   const isPress = (key === " " && before.word !== "") || (key === "Enter" && before.word.length > 1);
   const isHeldBack = isPress && !isTypedInto(target);
-  if (isHeldBack) holdBack(event, "the word that is being typed has lost its field");
+  if (isHeldBack) stopEvent(event, "the word that is being typed has lost its field");
   // The list goes on searching with it.
   else if (isPress && key === " " && (target as Element).matches(ENTRY)) event.preventDefault();
   const isOfWord = isCharacter(event) && (key !== " " || before.word !== "");

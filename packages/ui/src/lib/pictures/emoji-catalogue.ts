@@ -1,6 +1,6 @@
 import type { EmojiData } from "frimousse";
 import { drawEmoji, isOnePicture, loadEmojiFont } from "./draw-emoji";
-import { capitalize } from "./relative-date";
+import { capitalize } from "../text/relative-date";
 
 export type CatalogueEmoji = EmojiData["emojis"][number];
 

@@ -1,4 +1,4 @@
-import { holdBack } from "./hold-back";
+import { stopEvent } from "./stop-event";
 
 // Many people click twice wherever something opens. The second click is meant for what the first one hit, and by then a
 // page may have come up under the pointer: a call would begin there, or a sequence go on. Or a new row has moved the button
@@ -14,7 +14,7 @@ function stopSecond(event: MouseEvent): void {
     pressed = event.target instanceof Element ? event.target.closest(PRESSED) : undefined;
   // Whoever clicks on means what stands there now.
   if (event.detail !== 2 || !pressed || pressed.contains(event.target as Node)) return;
-  holdBack(event, "the second of two quick clicks was meant for what the first one hit");
+  stopEvent(event, "the second of two quick clicks was meant for what the first one hit");
 }
 
 // Rules that stand beside components are run without a page, too.

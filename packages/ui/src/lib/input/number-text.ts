@@ -1,5 +1,5 @@
 import { LOCALE } from "@velto/utils/locale";
-import type { Reading } from "../hooks/use-formatted-input";
+import type { Reading } from "../../hooks/use-formatted-input";
 
 /** The example has the size of what the field asks for: nobody lends for 250,000 months. */
 export const numberRefusal = ({ format }: NumberRules): string =>

@@ -1,4 +1,4 @@
-import { prefersStillness } from "./prefers-stillness";
+import { prefersStillness } from "../browser/prefers-stillness";
 export type ScrollSettings = {
   /** Keeps a transcript that rests at its end there while it grows. */
   autoScroll: boolean;

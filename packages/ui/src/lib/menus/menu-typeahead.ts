@@ -1,8 +1,8 @@
 import type { BaseUIEvent } from "@base-ui/react/types";
 import { withoutAccents } from "@velto/utils/search-text";
 import type { KeyboardEvent } from "react";
-import { isCharacter } from "./is-character";
-import { lastTyped } from "./last-typed";
+import { isCharacter } from "../input/is-character";
+import { lastTyped } from "../input/last-typed";
 
 // The primitive finds entries by their first letters alone, and begins anew with each letter that doesn't fit: whoever types a
 // last name ends at anybody, and gives them the loan by Enter. So each word of an entry counts, and what no entry is called

@@ -1,5 +1,5 @@
 import { type RefObject, useEffect, useRef } from "react";
-import { CONTROLS } from "./controls";
+import { CONTROLS } from "../focus/controls";
 import { rewriteText } from "./rewrite-text";
 import { typeInto } from "./type-into";
 

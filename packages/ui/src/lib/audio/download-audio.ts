@@ -1,4 +1,4 @@
-import { saveFile } from "./save-file";
+import { saveFile } from "../browser/save-file";
 
 const ENDINGS: Record<string, string> = {
   "audio/mp4": "m4a",

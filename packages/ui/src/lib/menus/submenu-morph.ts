@@ -1,5 +1,5 @@
 import { GEOMETRY_ANIMATION, getAnchoredEdges, type MenuPopupSnapshot } from "./get-menu-popup-snapshot";
-import { prefersStillness } from "./prefers-stillness";
+import { prefersStillness } from "../browser/prefers-stillness";
 
 /** A slot that changes without drawing anything again. */
 export type Holder<T> = { current: T | null };

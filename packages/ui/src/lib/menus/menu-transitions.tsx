@@ -1,7 +1,7 @@
 import { Menu as MenuPrimitive } from "@base-ui/react/menu";
 import { createContext, type Ref, use, useCallback, useLayoutEffect, useMemo, useRef, useState } from "react";
 import { getMenuPopupSnapshot, type MenuPopupSnapshot } from "./get-menu-popup-snapshot";
-import { keepFromDoubleClick } from "./stray-press";
+import { keepFromDoubleClick } from "../pointer/double-click";
 import type { Holder, SubmenuHandoff } from "./submenu-morph";
 
 /** What a menu and its submenus know of each other, so that one card can turn into the next. */

@@ -17,7 +17,7 @@ type Change = NonNullable<Tooltip.Root.Props["onOpenChange"]>;
  * For tooltips, which name what the pointer or the Tab key arrives at. Over a control that gets the focus back they would
  * stay, and cover the page, for as long as it keeps the focus.
  */
-export const nameOnArrival =
+export const ignoreReturningFocus =
   (change?: Change): Change =>
   (isOpen, details) => {
     if (isOpen && isReturning(details)) details.cancel();
