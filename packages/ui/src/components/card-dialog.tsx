@@ -120,7 +120,8 @@ export type DialogPopupProps = Styled<DialogPrimitive.Popup.Props> & {
 };
 
 /**
- * A card whose button has gone takes the focus a frame later, when somebody may already type into the dialog above it.
+ * A card whose button has gone takes the focus a frame later. By that time the member may already be typing into the
+ * dialog above it.
  */
 function leaveFocusAbove({ target, currentTarget, relatedTarget }: FocusEvent<HTMLElement>): void {
   if (target !== currentTarget || !currentTarget.matches("[data-nested-dialog-open]")) return;

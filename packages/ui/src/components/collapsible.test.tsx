@@ -21,6 +21,6 @@ it("brings into view what opens below the edge of a list", async () => {
   const isInView = (text: string) =>
     page.getByText(text).element().getBoundingClientRect().bottom <= list.getBoundingClientRect().bottom;
   await expect.poll(() => isInView("Nora Castellan")).toBe(true);
-  // Whoever reads above it isn't carried away.
+  // Opening a section doesn't scroll the member away from what they are reading.
   expect(list.scrollTop).toBeLessThan(200);
 });

@@ -24,10 +24,10 @@ export function CollapsibleArrow({ className }: { className?: string }) {
 }
 
 const OPENING = 300;
-/** Of what has opened, so that one sees that and what it is. */
+/** How much of an opened section is scrolled into view, in pixels: enough to see what it is. */
 const FIRST_LINES = 160;
 
-/** At the lower edge of a list it would open out of sight, and the press seem to do nothing. */
+/** At the lower edge of a list the section would open out of sight, and the press would seem to do nothing. */
 function showOpened({ currentTarget: trigger }: MouseEvent<HTMLElement>): void {
   setTimeout(() => {
     const content = document.getElementById(trigger.getAttribute("aria-controls") ?? "");

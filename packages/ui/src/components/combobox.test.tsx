@@ -57,7 +57,7 @@ it("takes the first match on Enter and keeps the choice on Escape", async () => 
   await page.getByRole("combobox", { name: "To" }).click();
   await userEvent.keyboard("ravi{Enter}{Escape}{Escape}{Escape}");
   expect(chips()).toEqual(["Dana Whitfield", "Ravi Subramaniam"]);
-  // What nobody answers to stays in sight, to be mended or dropped.
+  // A name without a match stays in the field, to be corrected or deleted.
   await userEvent.keyboard("ravy{Tab}");
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
   await expect.element(page.getByRole("combobox", { name: "To" })).toHaveValue("ravy");
@@ -311,7 +311,7 @@ it.each([
   );
   const trigger = page.getByRole("combobox", { name: "Person" });
   trigger.element().focus();
-  // Letters are kept until the list is there; arrows, and a select's Tab, are pressed by whoever sees it.
+  // Letters are kept until the list is there. Arrows, and Tab in a select, are only pressed once the list can be seen.
   const [typed, ...others] = keys.split(picker === listed ? /(?={Arrow)|(?<=[a-z])(?={Tab)/ : /(?={Arrow)/);
   await userEvent.keyboard(typed!);
   for (const rest of others) {

@@ -348,7 +348,8 @@ export const ComboboxChipRemove = ({ className, children, ...props }: Styled<Com
       "relative flex h-full shrink-0 cursor-default items-center px-1.5 opacity-80 touch-area outline-none hover:opacity-100 [&_svg]:size-3!",
       className,
     )}
-    // By the second click of a double click the next chip has moved here. Whoever clicks on means it.
+    // By the second click of a double click the next chip has moved under the pointer. A third click removes it on
+    // purpose.
     onClick={(event) => {
       if (event.detail === 2) event.preventBaseUIHandler();
     }}

@@ -2,7 +2,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { Drawing } from "../lib/pictures/draw-diagram";
 
 interface DiagramProps {
-  /** In Mermaid's language, from whomever. Drawn as a picture it can neither run nor fetch anything. */
+  /** In Mermaid's language, from any source. Drawn as a picture it can neither run nor fetch anything. */
   code: string;
   /** Shown until it is drawn, and when it can't be. */
   children: ReactNode;

@@ -62,7 +62,7 @@ function Sheet({ noClose, children, ...props }: Omit<DialogPopupProps, "size">) 
   );
 }
 
-/** It keeps the focus while it fades: a second Enter would do again what the first one has done. */
+/** The button keeps the focus while the dialog fades: a second Enter would repeat what the first one did. */
 function ignoreLatePress(event: SyntheticEvent<HTMLElement>) {
   if (!event.currentTarget.matches("[data-closed]")) return;
   event.preventDefault();

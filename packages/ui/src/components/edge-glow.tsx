@@ -14,7 +14,10 @@ const GREEN = ["color-mix(in oklab, var(--color-app-green) 80%, white)", "var(--
 const ROUND_MS = 14_000;
 const STEP_PX = 4;
 
-/** Turns a ring at rest in steps, while somebody looks: running by itself, it would have the window drawn without end. */
+/**
+ * Turns a ring at rest in steps, and only while it can be seen: a running animation would redraw the window all the
+ * time.
+ */
 function turnAtRest(ring: HTMLElement, size: number, speed: number, turned: { current: number }): () => void {
   const band = ring.querySelector<HTMLElement>(".edge-glow-band")!;
   const steps = (Math.PI * size) / STEP_PX;

@@ -124,7 +124,7 @@ function IconPickerContent() {
       <div className="flex items-center justify-between border-b px-3">
         <TabsList
           variant="underline"
-          // Whoever presses a tab looks for something in it; with the arrow keys one passes by.
+          // A click on a tab moves the focus to its search field. The arrow keys only pass by the tabs.
           onClickCapture={({ detail }) => {
             awaitsSearchRef.current = detail > 0;
           }}

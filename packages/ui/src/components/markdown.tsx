@@ -10,7 +10,7 @@ import { CodeBlock, CodeBlockActions, CodeBlockCopyButton, CodeBlockHeader } fro
 import { Diagram } from "./diagram";
 
 export interface MarkdownProps {
-  /** Markdown, from whomever. Nothing in it is fetched or run. */
+  /** Markdown, from any source. Nothing in it is fetched or run. */
   children: string;
   /** More is coming: open marks are closed, and new words fade in. */
   isStreaming?: boolean;
@@ -93,7 +93,7 @@ const WebLink = ({ href, children }: { href: string; children?: ReactNode }) => 
 const CELL = "min-w-20 max-w-72 border-b px-3 py-2 text-left align-top wrap-break-word first:pl-0 last:pr-0";
 
 const PARTS = {
-  // An address could carry what the text knows to somebody else.
+  // The address of a picture could carry what the text knows to a stranger's server.
   img: ({ alt }: ComponentProps<"img">) => <span className="text-muted-foreground">{alt || "Picture"}</span>,
   inlineCode: ({ children }: ComponentProps<"code">) => (
     <code className="font-mono font-medium text-foreground">{children}</code>

@@ -84,7 +84,7 @@ export function MessageScrollerViewport({
     props: {
       "data-slot": "message-scroller-viewport",
       "data-pending-scroll": pending ? "" : undefined,
-      // Whoever reads with the keyboard scrolls here.
+      // Keyboard users scroll the transcript here.
       tabIndex: 0,
       className: cn(
         "min-h-0 flex-1 scroll-fade overflow-x-hidden overflow-y-auto overscroll-contain outline-none contain-layout focus-visible:ring-2 focus-visible:ring-ring/50 focus-visible:ring-inset [scrollbar-gutter:stable] data-autoscrolling:[&::-webkit-scrollbar-thumb]:bg-transparent data-pending-scroll:invisible",

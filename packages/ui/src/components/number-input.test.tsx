@@ -81,7 +81,7 @@ it("gives back the number that a paste has replaced", async () => {
   await userEvent.keyboard("{Control>}z{/Control}");
   expect([field().value, held()]).toEqual(["$412,000", "412000"]);
   paste("$300,000");
-  // Whoever types on does so behind it.
+  // What is typed next goes behind the pasted text.
   await userEvent.keyboard("5");
   expect(field().value).toBe("$3,000,005");
 });

@@ -218,7 +218,7 @@ it.each([
   expect(document.activeElement).toBe(active);
   await userEvent.keyboard("{Escape}");
   await expect.element(page.getByRole("alert")).toHaveTextContent("Press Esc again to discard what you entered.");
-  // Whoever goes on is asked anew.
+  // Once the member goes on in the dialog, the next Escape asks again.
   await userEvent.keyboard("{Tab}");
   await expect.element(page.getByRole("alert")).not.toBeInTheDocument();
   await userEvent.keyboard("{Escape}");

@@ -87,7 +87,7 @@ export function Sidebar({
   const isOver = coversPage && !overrideMobile && collapsible === "offcanvas";
   const column = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
-    // Whoever zooms in while they search in it goes on.
+    // A member who zooms in while searching in the sidebar keeps the search open.
     if (isOver && column.current?.querySelector("input:focus:not(:placeholder-shown)")) setOpenMobile(true);
   }, [isOver, setOpenMobile]);
 

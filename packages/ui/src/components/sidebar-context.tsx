@@ -79,7 +79,7 @@ export function SidebarProvider({
     if (key === "Escape" && openMobile && !event.defaultPrevented && !isPageBehindDialog()) setOpenMobile(false);
     // With the caps lock on it is a capital.
     const isShortcut = key.toLowerCase() === SIDEBAR_KEYBOARD_SHORTCUT && (metaKey || ctrlKey) && !altKey && !shiftKey;
-    // Whoever took the key before means something else by it, such as bold text.
+    // A control that has handled the key already means something else by it, such as bold text.
     if (!isShortcut || event.defaultPrevented || isPageBehindDialog()) return;
     event.preventDefault();
     toggleSidebar();

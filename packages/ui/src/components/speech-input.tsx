@@ -17,8 +17,8 @@ export type SpeechInputProps = Omit<ButtonProps, "children"> &
 const RING_DELAYS = ["0s", "0.3s", "0.6s"];
 
 /**
- * A microphone button: it records, or writes down what is said, until it is pressed again. Whoever wants only the
- * recording never has speech sent to the platform's recogniser.
+ * A microphone button: it records, or writes down what is said, until it is pressed again. Where the caller only takes
+ * the recording, speech is never sent to the platform's recogniser.
  */
 export function SpeechInput({
   onBlobCreated,

@@ -22,7 +22,7 @@ export type TextareaProps = Omit<ComponentProps<"textarea">, "value" | "defaultV
   onValueCommitted?: (value: string) => void;
 };
 
-/** A text that stands there already is gone on with; the browser would begin before it. */
+/** Puts the caret behind a text that is there already; the browser would put it before. */
 function beginAtEnd({ currentTarget: field }: FocusEvent<HTMLTextAreaElement>) {
   const { length } = field.value;
   if (field.dataset["begun"] === undefined && field.selectionEnd === 0) field.setSelectionRange(length, length);

@@ -139,7 +139,7 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
   };
 
   const endEdit = (input?: HTMLInputElement) => {
-    // Half a date has no text, as the empty one before it: nobody was told that it was begun.
+    // Half a date has no text, like the empty field before it: the page was never told that the edit had begun.
     const known = input?.validity.badInput && !latest.current?.isOpen ? untouched() : latest.current;
     if (!known?.isOpen) return;
     const isRead = !input || (known.isByKeys && input.value !== "" && input.value === known.text);
@@ -162,9 +162,9 @@ export function useFormattedInput<Value>(options: FormattedInputOptions<Value>) 
     );
   };
 
-  /** Once stored, what the page holds is the newer value, also when somebody brings the old one back. */
+  /** Once the text is stored, the page's value is the newer one, even when a colleague has brought the old one back. */
   const follow = async (committed: Draft<Value> | undefined, storing: Promise<boolean> | void) => {
-    // Whoever promises nothing may still return something.
+    // A caller that promises nothing may still return something.
     if (!(storing instanceof Promise) || !(await storing) || latest.current !== committed) return;
     latest.current = undefined;
     setDraft(undefined);

@@ -1,6 +1,9 @@
 import { type RefObject, useEffect, useRef } from "react";
 
-/** Tells a slow answer whether what asked for it is still on the screen: nobody is taken away from elsewhere. */
+/**
+ * Tells a slow answer whether the part that asked for it is still on the screen, so that it never takes a member away
+ * from another page.
+ */
 export function useIsMounted(): RefObject<boolean> {
   const isMounted = useRef(false);
   useEffect(() => {

@@ -44,8 +44,8 @@ function move(key: string, from: Element, list: Element, rows: string): HTMLElem
 }
 
 /**
- * Makes a list one stop of the Tab key, with arrows inside: what belongs to it, such as the form of its row, comes next, and
- * nobody has to walk through hundreds of rows. `rows` selects them. For the element around the rows.
+ * Makes a list one stop of the Tab key, with arrows inside: the next Tab leads to what belongs to the list, such as the
+ * form of the current row, not through hundreds of rows. `rows` selects them. For the element around the rows.
  */
 export function useListKeys(rows: string) {
   /** The control that had the focus last. */
@@ -71,7 +71,7 @@ export function useListKeys(rows: string) {
       const open = ":is([aria-current=true], [aria-current=page], [data-active=true])";
       const row = list.querySelector(`:is(${rows}):is(${open}, :has(> ${open}))`) ?? own;
       last.current = target;
-      // Somebody comes back to where they were, or to the row that is open beside the list.
+      // The focus goes back to the row that had it last, or to the row that is open beside the list.
       if (isArrival && target.matches(":focus-visible")) (known ?? (row && stopsOf(row)[0]))?.focus();
     },
   };

@@ -21,7 +21,7 @@ function isOfEscape(details: ChangeDetails): boolean {
   return true;
 }
 
-/** Whoever types on after a choice looks for another one. */
+/** Text typed after a choice replaces it: the member is looking for another entry. */
 function selectChosen() {
   const input = document.activeElement;
   if (input instanceof HTMLInputElement && input.dataset["slot"] === "combobox-input") input.select();
@@ -50,7 +50,7 @@ export function usePicker<Value, Multiple extends boolean | undefined, Item>({
   const [typed, setTyped] = useState("");
   /** The input that was left by Enter or Tab before its items were there. */
   const awaiting = useRef<HTMLInputElement>(null);
-  /** After Enter and Tab a name that nobody answers to stays in sight beside the chips, to be mended. */
+  /** After Enter and Tab a name without a match stays in sight beside the chips, to be corrected. */
   const isUnmatched = useRef(false);
   const isHighlightedByKeys = useRef(false);
   const { contains } = Combobox.useFilter({ multiple: true });

@@ -9,8 +9,9 @@ interface OverlayProps<Details> {
 }
 
 /**
- * For an overlay that looks different in small windows. One that is open stays as it is until it has closed: the two looks
- * share nothing, and what is typed in it would go when somebody zooms in. Gives the answer, and what the root takes for it.
+ * For an overlay that looks different in small windows. An open one keeps its look until it has closed: the two looks
+ * share nothing, and zooming in would lose what is typed in it. Returns which look holds, and the properties for the
+ * overlay's root.
  */
 export function useSteadyLook<Details extends { isCanceled: boolean }>(
   query: MediaQuery,

@@ -14,7 +14,7 @@ import { keepFromDoubleClick } from "../lib/pointer/double-click";
 /** The open dialogs in which something was typed or chosen. */
 const filled = new Set<TypedGuard>();
 
-/** Whether somebody would lose what they have entered in an open dialog. */
+/** Whether an open dialog holds entries that the member would lose. */
 export const hasFilledDialog = (): boolean => [...filled].some((guard) => guard.isFilled());
 
 const LISTS =
@@ -23,7 +23,7 @@ const LISTS =
 /** On a dialog or its body: all changes are stored as they are made, or kept for the next time. Closing loses nothing. */
 const KEEPS_ITSELF = "[data-keeps-itself]";
 
-/** What one dialog knows of the ways to close it that may be meant for something else. */
+/** What one dialog knows about presses that would close it but may be meant for something else. */
 class TypedGuard {
   #hasList = false;
   #isAsking = false;
@@ -41,9 +41,11 @@ class TypedGuard {
   };
   isFilled = (): boolean =>
     filled.has(this) && !this.#card?.matches(KEEPS_ITSELF) && !this.#card?.querySelector(KEEPS_ITSELF);
-  /** Somebody goes on in the dialog after an Escape. */
+  /** Called when the member goes on in the dialog after an Escape. */
   goOn = (): void => this.#ask(false);
-  /** For each press, before anything answers to it: one beside an open list or calendar closes that alone. */
+  /**
+   * Called for each press, before anything answers to it: a press beside an open list or calendar closes that alone.
+   */
   look = (): void => {
     this.#hasList = document.querySelector(LISTS) !== null;
     this.#ask(false);
@@ -123,7 +125,7 @@ export function useIsAsking(): boolean {
   return useSyncExternalStore(subscribe, isAsking);
 }
 
-/** Stands in a dialog that opens with what somebody has typed before. */
+/** Stands in a dialog that opens with what the member has typed before. */
 export function TypedBefore() {
   const guard = use(TypedGuardContext);
   useEffect(() => guard.fill(), [guard]);

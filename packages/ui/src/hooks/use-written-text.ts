@@ -20,11 +20,14 @@ export function useWrittenText(text: string) {
     onFocusCapture: ({ currentTarget }: FocusEvent<HTMLInputElement>) => {
       focused.current = currentTarget;
     },
-    /** For what somebody types: that text is theirs to go on with. */
+    /** Sets a text that the member types: it isn't selected, so that they can go on with it. */
     type: (next: string) => {
       typed.current = next;
     },
-    /** For everything else; Ctrl+Z takes it back. What somebody pastes is theirs to go on with, too. */
+    /**
+     * Sets any other text; Ctrl+Z takes it back. A pasted text isn't selected either, so that the member can go on with
+     * it.
+     */
     write: (next: string, isPasted = false) => {
       const target = input();
       if (!target || target.value === next) return;

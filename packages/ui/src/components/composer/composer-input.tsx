@@ -48,7 +48,7 @@ export function ComposerInput({
 
   const focused = useRef<HTMLElement>(null);
   useEffect(() => {
-    // Whoever writes in another composer goes on there.
+    // Don't take the focus from another composer that the member is writing in.
     const isWriting = document.activeElement?.matches("[data-slot=composer-input]");
     if (autoFocus && !disabled && !readOnly && !isWriting && focused.current) focusAtEnd(focused.current);
   }, [autoFocus, disabled, readOnly]);

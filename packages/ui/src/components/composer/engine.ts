@@ -116,7 +116,8 @@ export class ComposerEngine {
         number,
         number,
       ];
-      // Behind the old text it is behind the new one too: a draft that comes into the empty field is written on.
+      // A caret at the end of the old text goes to the end of the new one, so that a draft that arrives in an empty
+      // field can be continued.
       const isAtEnd = selection !== null && Math.max(selection.anchor, selection.focus) === before;
       writeValue(field, expected);
       restoreSelection(field, isAtEnd ? { anchor: end, focus: end } : selection);
@@ -153,7 +154,7 @@ export class ComposerEngine {
     this.#show();
   }
 
-  /** Makes a change of the field one step. */
+  /** Makes a change of the field one step of the history. */
   edit(kind: string, change: (field: HTMLElement) => void, reason?: ChangeReason): void {
     const field = this.#editable;
     if (!field || isPlain(field)) return;
@@ -225,7 +226,7 @@ export class ComposerEngine {
     else this.#show();
   }
 
-  /** The caret has moved, by whatever hand. */
+  /** Called when the caret has moved, by the member or by the program. */
   selectionChanged(): void {
     const { field } = this.#view;
     if (!field || this.isComposing || document.activeElement !== field) return;

@@ -277,7 +277,7 @@ export function restoreSelection(field: HTMLElement, selection: ComposerSelectio
   document.getSelection()?.setBaseAndExtent(from.node, from.offset, to.node, to.offset);
 }
 
-/** Focuses the field. Browsers put the caret before what is written already; whoever goes on writing wants it behind. */
+/** Focuses the field with the caret behind its text. Browsers put it before the text. */
 export function focusAtEnd(field: HTMLElement): void {
   const hadCaret = selectionIn(field) !== undefined;
   field.focus({ preventScroll: true });

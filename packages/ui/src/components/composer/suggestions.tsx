@@ -69,7 +69,7 @@ function useController<Item extends ComposerItem>({
 
   const isTaken = (event: KeyboardEvent) =>
     !open || event.defaultPrevented || event.nativeEvent.isComposing || event.keyCode === 229;
-  /** For fields in which one more key chooses. */
+  /** For fields in which another key than Enter and Tab chooses, too. */
   const selectHighlighted = (event: KeyboardEvent) => {
     if (isTaken(event) || !highlighted) return;
     event.preventDefault();

@@ -20,7 +20,7 @@ export function IconPanel() {
   const [custom, setCustom] = useState(false);
   const customButton = useRef<HTMLButtonElement>(null);
 
-  // The button goes from one row to the other. Focused at once, or the popup takes the lost focus to itself.
+  // The button moves from one row to the other. It is focused at once, or the popup would take the lost focus.
   const drawn = useRef(custom);
   useLayoutEffect(() => {
     if (drawn.current !== custom) customButton.current?.focus();

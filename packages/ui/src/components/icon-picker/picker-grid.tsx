@@ -99,7 +99,8 @@ export function PickerGrid<Item extends PickerItem>({
         aria-label={`Search ${kind}`}
         placeholder={`Search ${kind}…`}
         onKeyDownCapture={({ key }) => {
-          // Whoever types quickly means the first match of the whole text, not of what the grid still shows.
+          // Enter means the first match of the whole text typed, while the grid may still show the matches of its first
+          // letters.
           if (key === "Enter") flushSync(() => setTaken(text));
         }}
       />

@@ -26,7 +26,7 @@ function useOpenedFile(pdfFile: string, onLoad: ((pageCount: number) => void) | 
       if (openedFile.current === pdfFile) setFailedFile(pdfFile);
     };
     const finish = (opened: PdfDocumentObject) => {
-      // The viewer was closed meanwhile: nobody else would give the memory back.
+      // The viewer was closed meanwhile: nothing else would free the document's memory.
       if (registry.isDestroyed()) return registry.getEngine().closeDocument(opened).wait(ignore, ignore);
       latestOnLoad.current?.(opened.pageCount);
       for (const id of previous) documents.closeDocument(id).wait(ignore, ignore);

@@ -70,7 +70,10 @@ function usePageSelection(activePage: number, numPages: number, viewport: RefObj
   const [selection, setSelection] = useState(FIRST_PAGE);
   /** A page that scrolls into view because it was chosen doesn't replace the selection. */
   const arriving = useRef<number | null>(null);
-  /** Nor does one that turning pages made the most visible: the next press turns the same pages again. */
+  /**
+   * Nor does a page that became the most visible one because pages were turned: the next press turns the same pages
+   * again.
+   */
   const turnedAt = useRef<number>(undefined);
 
   useEffect(() => {
@@ -92,7 +95,7 @@ function usePageSelection(activePage: number, numPages: number, viewport: RefObj
   const keep = () => {
     turnedAt.current = viewport.current?.scrollTop;
   };
-  /** Somebody goes to another page. The kit names it before anything has moved. */
+  /** Called when the member goes to another page. The kit names that page before anything has moved. */
   const leave = () => {
     turnedAt.current = undefined;
   };

@@ -42,7 +42,7 @@ export function PDFViewerPageNumberControl({
           className="min-w-8 px-2"
           aria-label={`Current page ${shownPage}. Edit page number`}
           disabled={controlsDisabled || numPages === 0}
-          // Who works by keyboard keeps the place in the toolbar.
+          // Keyboard users keep their place in the toolbar.
           autoFocus={isLeftByKey}
           onClick={() => {
             setIsLeftByKey(false);

@@ -38,7 +38,7 @@ export function PDFViewerScrollArea({
   const container = useRef<HTMLDivElement>(null);
   const resolveViewport = use(PDFViewerScrollAreaResolverContext);
 
-  // In the layout phase, so that whoever registers the viewport further out finds it in the same commit.
+  // In the layout phase, so that a parent that registers the viewport finds it in the same commit.
   useLayoutEffect(() => {
     const viewport = container.current && resolveViewport(container.current);
     if (!viewport) {

@@ -24,7 +24,7 @@ export type SpeechSettings = SpeechCallbacks & { mode: SpeechInputMode; lang: st
 
 export type SpeechState = { isListening: boolean; isProcessing: boolean };
 
-/** What stands behind one microphone button. It always reports to the newest callbacks, and to none once closed. */
+/** The recording behind one microphone button. It always reports to the newest callbacks, and to none once closed. */
 export class SpeechCapture {
   #state: SpeechState = { isListening: false, isProcessing: false };
   #settings: SpeechSettings;

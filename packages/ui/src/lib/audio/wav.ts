@@ -39,8 +39,8 @@ export function encodeAudioBufferAsWav(audio: Pick<AudioBuffer, "getChannelData"
 }
 
 /**
- * Turns a recording into the one format that every phone line plays. One that can't be read comes back as it was, so
- * whoever needs the format looks at the type.
+ * Turns a recording into the one format that every phone line plays. A recording that can't be read comes back
+ * unchanged: callers that need the format check its type.
  */
 export async function normalizeAudioBlobToWav(recording: Blob): Promise<Blob> {
   if (recording.type === "audio/wav" || typeof window === "undefined") return recording;

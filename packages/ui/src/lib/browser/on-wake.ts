@@ -14,7 +14,7 @@ function startChecks(): ReturnType<typeof setInterval> {
   }, CHECK_MS);
 }
 
-/** Calls back some seconds after the machine has slept. Gives what ends the watch. */
+/** Runs the callback a few seconds after the computer wakes. Returns a function that stops watching. */
 export function onWake(callback: () => void): () => void {
   callbacks.add(callback);
   checks ??= startChecks();

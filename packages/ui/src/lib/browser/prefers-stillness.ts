@@ -1,2 +1,2 @@
-/** Somebody asked the system for less motion. For an answer that is drawn, take `useMediaQuery`. */
+/** Whether the member asked the system for less motion. Components that draw the answer take `useMediaQuery`. */
 export const prefersStillness = (): boolean => matchMedia("(prefers-reduced-motion: reduce)").matches;

@@ -1,4 +1,7 @@
-/** Tells whether anybody can see the element: it is on screen, in a window that shows. Gives what ends the watch. */
+/**
+ * Reports whether the element can be seen: it is on screen, in a window that shows. Returns a function that stops
+ * watching.
+ */
 export function watchActivity(element: Element, onChange: (isActive: boolean) => void): () => void {
   let isOnScreen = true;
   const tell = () => onChange(isOnScreen && document.visibilityState === "visible");

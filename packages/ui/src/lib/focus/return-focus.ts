@@ -9,7 +9,7 @@ import { keepPlace } from "./focus-fallback";
 function returnToArea(place: Element | null | undefined): boolean {
   if (!isArea(place) || !place.isConnected) return false;
   const { activeElement: holder, body } = document;
-  // Unless something else has taken it meanwhile, the focus goes with the popup.
+  // The focus is lost with the popup, unless another control has taken it meanwhile.
   const isLost = holder === body || holder?.closest("[data-closed]");
   const focus = () => place.focus({ preventScroll: true });
   // A submenu that goes with its menu still looks for a place of its own, a step later.

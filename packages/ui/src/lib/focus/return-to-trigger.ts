@@ -1,6 +1,6 @@
 import { focusOnceReady } from "./focus-fallback";
 
-/** Where the list that holds the focus was opened: its trigger names it, or what is around it. */
+/** The trigger of the list that has the focus. */
 function findTrigger(): HTMLElement | null {
   for (let part = document.activeElement; part; part = part.parentElement) {
     const trigger =

@@ -1,7 +1,7 @@
-/** When a newer value came for the field that is being stored, while somebody typed in it. */
+/** When a newer value came from outside for the field that is being stored, while the member typed in it. */
 let cameAt: number | undefined;
 
-/** For whoever stores what a field hands over; ask at once. */
+/** Only valid while the field's value is being stored: read it synchronously. */
 export const newerValueCameAt = (): number | undefined => cameAt;
 
 export function storeAfter<Result>(newerValue: number | undefined, store: () => Result): Result {

@@ -1,10 +1,11 @@
 import { stopEvent } from "../pointer/stop-event";
 import { isCharacter } from "./is-character";
 
-// What was typed last, for all who need to know whether a key belongs to a word. A name typed while no field has the focus
-// ("Matt", after its field has gone or before it is there) would be keys of the page: on a loan A opens the actions, where T
-// orders property taxes and N exports the loan, neither of which asks. Its blank or Enter would press the button that was used
-// last: call again, order again. In a list, a blank within a typed name would press the entry that happens to be highlighted.
+// Remembers what was typed last, to tell whether a key belongs to a word. A name typed while no field has the focus
+// ("Matt", after its field has gone or before it is there) would press shortcuts of the page: on a loan A opens the
+// actions, where T orders property taxes and N exports the loan, neither of which asks. Its blank or Enter would press
+// the button that was used last: call again, order again. In a list, a blank within a typed name would press the entry
+// that happens to be highlighted.
 
 /** Characters that follow each other within this time are a word; the primitives' lists go on as long. */
 const PAUSE = 750;
@@ -27,12 +28,12 @@ let lastKey: KeyboardEvent | undefined;
 let at = -Infinity;
 
 /**
- * The word so far, with the key that is being pressed, and whether that came right after another one. What is sought in a
- * list lacks the letter that has opened it.
+ * The word so far, with the key that is being pressed, and whether that came right after another one. The list's search
+ * text omits the letter that opened the list.
  */
 export const lastTyped = (): Readonly<typeof NOTHING> => last;
 
-/** What comes next is no letter of it. */
+/** The next letter begins a new word. */
 export const endWord = (): void => {
   last = NOTHING;
 };
@@ -62,7 +63,7 @@ function follow(event: KeyboardEvent): void {
   else if (isPress && key === " " && (target as Element).matches(ENTRY)) event.preventDefault();
   const isOfWord = isCharacter(event) && (key !== " " || before.word !== "");
   const add = (text: string) => (isOfWord ? text + key.toLowerCase() : "");
-  // Whoever has sent a message often goes on with the next one, when its field may have gone already.
+  // After sending a message the member often goes on with the next one, when the field may have gone already.
   const isSent = key === "Enter" && target instanceof Element && target.closest(MESSAGE) !== null;
   if (isSent) last = { word: `${last.word}\n`, sought: "", isQuick };
   else if (key === "Enter" || key === "Tab") last = { ...last, isQuick };
@@ -70,7 +71,7 @@ function follow(event: KeyboardEvent): void {
   at = isOfWord || isSent || isHeldBack ? now : -Infinity;
 }
 
-// Rules that stand beside components are run without a page, too.
+// Tests of rules that stand beside components load this file without a page.
 if (typeof window !== "undefined") {
   window.addEventListener("keydown", follow, { capture: true });
   window.addEventListener("pointerdown", endWord, { capture: true });

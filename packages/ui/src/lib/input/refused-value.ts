@@ -11,7 +11,10 @@ export function nameOfSavingField(input: HTMLInputElement): string | undefined {
   return input.ariaLabel || (label && spokenText(label)) || "Value";
 }
 
-/** Whoever leaves a page with a refused text never sees its sentence, and would find the old value without a word. */
+/**
+ * A member who leaves a page with a refused text never sees its sentence, and would later find the old value without an
+ * explanation.
+ */
 export function showRefusedValue(name: string, text: string, refusal: string): void {
   const description = text ? `You entered ${text}. ${refusal}` : refusal;
   toastManager.add({ id: `untaken ${name}`, type: "error", title: `${name} Unchanged`, description });

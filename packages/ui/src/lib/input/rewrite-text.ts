@@ -1,6 +1,6 @@
 /**
- * Writes into an input as an edit of the browser's own, which Ctrl+Z takes back; a value put there by the program would end
- * all undoing. Whoever listens to the input hears of it like of anything typed.
+ * Writes into an input as an edit of the browser's own, which Ctrl+Z takes back; a value set by the program would end
+ * all undoing. Listeners on the input hear of it like of typing.
  */
 export function rewriteText(input: HTMLInputElement | HTMLTextAreaElement, text: string): void {
   if (input.value === text) return;

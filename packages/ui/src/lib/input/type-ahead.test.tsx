@@ -17,7 +17,7 @@ it("gives a new record's first field what was typed before it came, and the page
   page.getByRole("button").element().focus();
   const typed = typeAhead("First name");
   await userEvent.keyboard("Kath");
-  // As when somebody looks the name up in another window.
+  // As when the member looks the name up in another window.
   document.activeElement!.dispatchEvent(new FocusEvent("blur"));
   await userEvent.keyboard("erine");
   typed.into("kate");

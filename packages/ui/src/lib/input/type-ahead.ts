@@ -3,10 +3,10 @@ import { CONTROLS } from "../focus/controls";
 import { rewriteText } from "./rewrite-text";
 import { typeInto } from "./type-into";
 
-// Whoever opens something types on at once. While it is on its way the letters would be lost, or set off keys of the page:
-// "Leonora", typed right after "Add Borrower", became "eonora", and "a".
+// Members type on at once after they open something. While it loads, the letters would be lost, or press shortcuts of
+// the page: "Leonora", typed right after "Add Borrower", became "eonora", and "a".
 
-/** Takes letters out of sight, to be typed where they belong once that is there. */
+/** Adds a hidden input that catches letters, to be typed into their field once that is there. */
 export function catchLetters(label: string, place: Element): HTMLInputElement {
   const input = document.createElement("input");
   input.ariaLabel = label;
@@ -48,12 +48,15 @@ function arrive(): void {
     field.select();
     return passLetters(input, field);
   }
-  // Who has gone elsewhere stays there.
+  // Don't take the focus from a field that the member has moved on to.
   if (input.value) typeInto(field, input.value.split("\t")[0]!);
   input.remove();
 }
 
-/** For whoever adds a record that is typed into next: its first field gets the focus, and what is typed meanwhile. */
+/**
+ * For a button that adds a record whose fields come next: the record's first field gets the focus, and what is typed
+ * until it is there.
+ */
 export function typeAhead(label: string) {
   waiting?.input.remove();
   const own: NonNullable<typeof waiting> = { input: catchLetters(label, document.body) };
@@ -62,10 +65,10 @@ export function typeAhead(label: string) {
   return {
     into: (record: string) => {
       own.record = record;
-      // It may be there before the answer that names it.
+      // The field may be there before the answer that names its record.
       arrive();
     },
-    /** The record isn't coming, or nobody goes there now. */
+    /** The record isn't coming, or the member has left. */
     end: () => own.input.remove(),
   };
 }

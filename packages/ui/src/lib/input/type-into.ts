@@ -1,6 +1,8 @@
 type Field = HTMLInputElement | HTMLTextAreaElement;
 
-/** Changes a field as typing does: whoever listens to it hears of the new text, whoever owns its value too. */
+/**
+ * Changes a field as typing does: listeners on the field and the component that owns its value hear of the new text.
+ */
 export function typeInto(field: Field, text: string): void {
   // React notices only what passes by the property that it has put on the element itself.
   const native = Object.getOwnPropertyDescriptor(Object.getPrototypeOf(field) as Field, "value");

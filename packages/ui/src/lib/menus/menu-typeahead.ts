@@ -4,9 +4,9 @@ import type { KeyboardEvent } from "react";
 import { isCharacter } from "../input/is-character";
 import { lastTyped } from "../input/last-typed";
 
-// The primitive finds entries by their first letters alone, and begins anew with each letter that doesn't fit: whoever types a
-// last name ends at anybody, and gives them the loan by Enter. So each word of an entry counts, and what no entry is called
-// runs none.
+// The primitive finds entries by their first letters alone, and begins anew with each letter that doesn't fit: typing a
+// last name would highlight a random member, and Enter would give them the loan. So each word of an entry counts, and
+// Enter does nothing while no entry matches.
 
 /** The menu that is searched from an entry: the one that the pointer has opened beside it, else its own. */
 function searchedFrom(entry: Element): Element | null {

@@ -29,7 +29,10 @@ const ITEM = "[data-slot=message-scroller-item]";
 
 const ease = (share: number) => 1 - (1 - share) ** 3;
 
-/** Moves the viewport of one transcript: opens it, follows its end and keeps the place of who reads further up. */
+/**
+ * Moves the viewport of one transcript: opens it, follows its end, and keeps the place of a member who reads further
+ * up.
+ */
 export class MessageScroll {
   #settings: ScrollSettings;
   #keepsPlace = false;

@@ -25,7 +25,7 @@ const FALLBACK_FONTS = {
 };
 
 /**
- * Starts an engine in a worker of its own. Whoever starts one ends it with `destroy`. `drawnOn` gives what was drawn on a
+ * Starts an engine in a worker of its own; the caller ends it with `destroy`. `drawnOn` gives what was drawn on a
  * document here.
  */
 export async function startPdfEngine(

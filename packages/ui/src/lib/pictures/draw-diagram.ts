@@ -27,7 +27,7 @@ function openEngine(): Promise<Mermaid> {
   });
 }
 
-/** With more, anybody's message could keep the window busy for minutes, and nobody could read what comes of it. */
+/** A larger diagram could keep the window busy for minutes, and couldn't be read anyway. */
 const MOST_LINES = 100;
 const MOST_EDGES = 150;
 

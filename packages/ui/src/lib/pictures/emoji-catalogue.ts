@@ -33,7 +33,7 @@ const ONE_EMOJI = new RegExp(String.raw`^\p{RGI_Emoji}$`, "v");
 const toPlainForm = (emoji: string) => (ONE_EMOJI.test(emoji) ? emoji : emoji.replaceAll("\ufe0f", ""));
 
 async function load(): Promise<EmojiData> {
-  // Part of the program: the catalogue appears without a network, but is read only when somebody wants it.
+  // Part of the program, so that the catalogue appears without a network; read only when a picker opens.
   const [{ default: emojis }, { default: messages }] = await Promise.all([
     import("emojibase-data/en/data.json"),
     import("emojibase-data/en/messages.json"),

@@ -6,12 +6,15 @@ interface Details {
   cancel: () => void;
 }
 
-/** Who opens things by a double click means them to be open: its second click isn't meant for what stands there by then. */
+/**
+ * The second click of a double click on a button must not close what the first one opened, nor press what has come up
+ * under the pointer.
+ */
 export const isOfDoubleClick = ({ event }: Details): boolean => event instanceof MouseEvent && event.detail === 2;
 
 type Change<Given> = (open: boolean, details: Given) => void;
 
-/** For `onOpenChange` of whatever a button opens. */
+/** For `onOpenChange` of everything that a button opens. */
 export const keepFromDoubleClick =
   <Given extends Details>(change?: Change<Given>): Change<Given> =>
   (open, details) => {
@@ -19,10 +22,10 @@ export const keepFromDoubleClick =
     else change?.(open, details);
   };
 
-/** For the layer around a card: a press on it leaves the focus in the card, with whoever is typing. */
+/** For the layer around a card: a press on it leaves the focus in the card, where the member may be typing. */
 export function keepFocus(event: ReactMouseEvent): void {
   if (event.target === event.currentTarget) event.preventDefault();
 }
 
-/** For what is pressed while somebody types, such as a notice or "Send": they go on where they were. */
+/** For what is pressed while the member types, such as a notice or "Send": the focus stays in their text. */
 export const leaveFocus = (event: Pick<Event, "preventDefault">): void => event.preventDefault();

@@ -1,4 +1,4 @@
-/** For buttons that give way to another: the second click of a double click isn't meant for what stands there by then. */
+/** For buttons that are replaced by another one when pressed: the second click of a double click would press that. */
 export const firstClick =
   <Click extends { detail: number }>(run: (event: Click) => unknown) =>
   (event: Click): void => {

@@ -1,6 +1,9 @@
 const isDevelopment = (import.meta as { env?: { DEV?: boolean } }).env?.DEV === true;
 
-/** Keeps an event from all controls. Whoever wonders in development why one does nothing finds the reason in the console. */
+/**
+ * Keeps an event from all controls. Logs the reason in development, so that a control that ignores a click can be
+ * explained.
+ */
 export function stopEvent(event: Event, reason: string): void {
   event.preventDefault();
   event.stopPropagation();

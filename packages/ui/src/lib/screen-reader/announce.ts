@@ -1,6 +1,6 @@
-/** Whoever reads the page line by line shouldn't come across old news at its end. */
+/** Cleared after a while, so that a member who reads the page line by line doesn't find old news at its end. */
 const LIFETIME = 10_000;
-/** Screen readers pass over what a region held when it came. */
+/** Screen readers ignore text that was in a region when the region was added. */
 const HEAD_START = 100;
 
 let region: HTMLElement | undefined;

@@ -1,6 +1,6 @@
 // A text that ends in an ellipsis is whole in the tip that the pointer brings up: a name, an amount, what a field holds.
 
-/** What says more than the text alone, and so does without. */
+/** Attributes that say more than the text alone, so that it needs no tip. */
 const HAS_TIP = "[title], [data-slot=tooltip-trigger], [type=password]";
 
 let told: HTMLElement | undefined;
@@ -24,5 +24,5 @@ function tellWhole({ target }: PointerEvent): void {
   if (told) told.title = wholeText(told).trim();
 }
 
-// Rules that stand beside components are run without a page, too.
+// Tests of rules that stand beside components load this file without a page.
 if (typeof window !== "undefined") window.addEventListener("pointerover", tellWhole, { passive: true });
