@@ -4,17 +4,17 @@ import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { vAbsence } from "../schema/jobs";
 
-/** A time of which this data knows nothing. */
+/** A time in which the program was away, so that this data doesn't know what happened. */
 export type Absence = Infer<typeof vAbsence>;
 
 const MINUTE = 60_000;
-/** Whoever notes each minute that the program is here may be late. */
+/** The program notes each minute that it runs; a note may be this late without an absence. */
 const USUAL_SILENCE = 2 * MINUTE;
 /** Sequences are over by then. */
 const REMEMBERED = 30 * 86_400_000;
 /** A computer may fall asleep many times a day. */
 const MOST = 200;
-/** So long a telephone company that can't be reached keeps everything waiting. */
+/** How long a telephone company that can't be reached may keep messages waiting. */
 const LONGEST_ASKING = 60 * MINUTE;
 
 const isBack = ({ isCopy, at }: Doc<"watch">) => isCopy || Date.now() - at > USUAL_SILENCE;
@@ -22,7 +22,7 @@ const isBack = ({ isCopy, at }: Doc<"watch">) => isCopy || Date.now() - at > USU
 /** The program was away, or its data was brought back from a copy: what has left since isn't known here. */
 function absencesIn(watch: Doc<"watch"> | null): Absence[] {
   const now = Date.now();
-  // One that ends in the future was a clock's mistake.
+  // An absence that ends in the future comes from a wrong clock.
   const known = [watch?.absence ?? []].flat().filter(({ to }) => to <= now && now - to < REMEMBERED);
   return watch && isBack(watch) ? [...known, { from: watch.at, to: now }].slice(-MOST) : known;
 }
@@ -31,7 +31,7 @@ function absencesIn(watch: Doc<"watch"> | null): Absence[] {
 export const absencesAfter = async ({ db }: QueryCtx, dueAt: number): Promise<Absence[]> =>
   absencesIn(await db.query("watch").first()).filter(({ to }) => dueAt < to);
 
-/** When it will be known what people have said in an absence, which may have been STOP; else 0. */
+/** When all texts that people sent during an absence will have been fetched, one of which may be STOP; else 0. */
 export async function missedTextsReadBy({ db }: QueryCtx): Promise<number> {
   const watch = await db.query("watch").first();
   return watch && (watch.deafSince !== undefined || isBack(watch)) ? Date.now() + MINUTE : 0;

@@ -5,7 +5,7 @@ import schema from "../schema";
 import type { Access } from "./functions";
 import { modules } from "./fixture.support";
 
-// What the access test needs to try every public function: its arguments, filled with rows of somebody's own.
+// What the access test needs to try every public function: its arguments, filled with the ids of rows that exist.
 
 export interface PublicFunction {
   /** As clients call it: `tasks:setCompleted`. */

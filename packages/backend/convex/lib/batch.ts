@@ -53,7 +53,7 @@ export class Batch {
   }
 
   private async run(ctx: MutationCtx): Promise<void> {
-    // Totals are read and written again: of parallel writes, the first one's run takes the changes of the others along.
+    // Totals are read and written again: of parallel writes, the first one's run includes the changes of the others.
     if (this.open > 0 || this.isRunning) return;
     this.isRunning = true;
     try {

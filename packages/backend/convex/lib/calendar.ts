@@ -126,7 +126,7 @@ export async function appointmentsOf(
   return coming.flatMap(({ loanId, ...row }) => (loanId && !row.event.is_cancelled ? [{ ...row, loanId }] : []));
 }
 
-/** Somebody who has left was to meet a loan's borrower: whoever has the loan now does. */
+/** A member who has left was to meet a loan's borrower: the loan's present officer takes over the appointment. */
 export async function takeOverAppointments(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
   const officerId = (await ctx.db.get(loanId))?.assignedLoanOfficerId;
   const officer = officerId && (await ctx.db.get(officerId));
@@ -135,7 +135,7 @@ export async function takeOverAppointments(ctx: MutationCtx, loanId: Id<"newLoan
     const holder = await ctx.db.get(membershipId);
     if (!holder || worksHere(holder) || event.is_cancelled) continue;
     const syncError = `This was ${holder.fullName}'s appointment. Add it to your own calendar.`;
-    // Of what they kept to themselves, the loan's next officer learns whom to meet, and when.
+    // Of an appointment that the former officer kept private, the next one learns whom to meet, and when.
     const kept = event.is_private && {
       event: { ...event, title: "", location: undefined },
       markdown: undefined,
@@ -152,10 +152,10 @@ export const eventOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships
     .withIndex("by_membershipId_eventId", (q) => q.eq("membershipId", membershipId).eq("event.id", eventId))
     .first();
 
-/** Whoever booked looks for the outcome for a minute and a half. */
+/** The page that booked the appointment looks for the outcome for a minute and a half. */
 const LONGEST_SYNC = 80_000;
 
-/** Without a calendar nothing need be waited for: the appointment stands all the same, and says what is missing. */
+/** Without a calendar there is nothing to wait for: the appointment holds all the same, and says what is missing. */
 function delay(): number {
   try {
     return calendarPartner().delay;

@@ -56,7 +56,7 @@ export async function findCaller(ctx: QueryCtx): Promise<Caller> {
 }
 
 export async function teamIdsOf(ctx: QueryCtx, { _id, role }: Doc<"organizationMemberships">): Promise<Id<"teams">[]> {
-  // Who became a borrower may still stand in a team.
+  // A member who became a borrower may still be listed in a team.
   if (role === "borrower") return [];
   const teams = await ctx.db
     .query("teamMembers")

@@ -2,12 +2,12 @@ import { getFunctionName, type Scheduler } from "convex/server";
 import { internal } from "../_generated/api";
 import type { MutationCtx } from "../_generated/server";
 
-/** What is due sooner is hardly ever under way when the data is copied. */
+/** Jobs that are due sooner are hardly ever waiting when the data is copied. */
 const SHORTEST = 30_000;
 
 /**
- * A copy of the data that is brought back comes without the platform's planned jobs. So each that waits stands in a row as
- * well. The job takes its row with it, and a regular one takes up those whose job is gone.
+ * A copy of the data that is brought back comes without the platform's planned jobs. So each waiting job has a row as
+ * well, which it removes when it runs; a regular job plans those anew whose row is left over.
  */
 export function withDurableJobs(ctx: MutationCtx): MutationCtx {
   const { db, scheduler } = ctx;

@@ -6,7 +6,7 @@ export function fail(message: string, code?: string): never {
   throw new ConvexError(code === undefined ? message : { code, message });
 }
 
-/** Somebody else's record counts as gone, too. Pages take a removal that meets this for done. */
+/** A record of another company counts as gone, too. Pages that get this on a removal take it for done. */
 export function failGone(): never {
   fail("This record no longer exists.", "gone");
 }

@@ -18,7 +18,7 @@ import { fail, NO_PERMISSION, readable } from "./errors";
 import { withTriggers } from "./triggers";
 import { withDurableJobs } from "./durableJobs";
 
-/** Who may call a function. Each one says it: nobody can forget to ask. */
+/** Who may call a function. It is a required argument, so that no function can lack the check. */
 export type Access =
   | { right: Right; anyRole?: never }
   /** Every member, borrowers too: for what the frame around every screen reads, and for the member's own rows. */
@@ -80,7 +80,7 @@ export function memberMutation<Args extends PropertyValidators, Result>({
   return noted(mutation({ args, handler: readable(run) }), access) as never;
 }
 
-/** For a page that has lost its session: an argument that nobody can guess is the proof. Say which one. */
+/** For a page that has lost its session: a secret argument is the proof. Say which one. */
 export function openMutation<Args extends PropertyValidators, Result>({
   args,
   handler,
@@ -107,7 +107,7 @@ export function memberAction<Args extends PropertyValidators, Result>({
   return noted(action({ args, handler: readable(run) }), access) as never;
 }
 
-// Functions that only other functions call. They name no caller: whoever starts them has checked the rights.
+// Functions that only other functions call. They name no caller: the function that starts them has checked the rights.
 
 interface Handled<Ctx> {
   handler: (ctx: Ctx, args: unknown) => unknown;

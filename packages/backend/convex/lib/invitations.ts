@@ -66,8 +66,8 @@ function timeText({ startsAt, endsAt }: Row, timeZone: string): string {
 }
 
 /**
- * When it is: on the clock of whoever invites, and where the borrower lives or buys, if it shows another time there. Many
- * states have two, and people know which is theirs.
+ * When it is: by the inviting member's clock, and by that of the place where the borrower lives or buys, if it differs.
+ * Many states have two time zones, and people know which is theirs.
  */
 async function timeTexts(ctx: MutationCtx, { row, timeZone }: Appointment, email: string): Promise<string> {
   const time = timeText(row, timeZone);
@@ -144,7 +144,7 @@ export async function tellChange(ctx: MutationCtx, before: Row, timeZone: string
   const now = await ctx.db.get(before._id);
   const member = await ctx.db.get(before.membershipId);
   if (!now?.invited || !member) return;
-  // Somebody may have been taken off the list there.
+  // The member may have taken a guest off the list in their own calendar.
   const { attendees: listed = [] } = now.event;
   const isListed = (guest: Guest) =>
     listed.length === 0 || listed.some(({ email }) => wayOf(email) === wayOf(guest.email));
@@ -161,7 +161,7 @@ export async function tellChange(ctx: MutationCtx, before: Row, timeZone: string
   const organizer = { name: member.fullName, email };
   const appointment = { row, organizer, timeZone };
   if (isCanceled) return invite(ctx, { ...appointment, change: { kind: "canceled" } });
-  // Who was told that it is canceled is invited anew.
+  // A guest who was told that it is canceled is invited anew.
   if (before.event.is_cancelled) return invite(ctx, appointment);
   return invite(ctx, { ...appointment, change: isMoved ? { kind: "moved", before } : { kind: "elsewhere" } });
 }

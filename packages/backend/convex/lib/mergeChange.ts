@@ -23,7 +23,7 @@ export const NEWER = "newer";
 type Fields = Record<string, unknown>;
 
 interface Merging {
-  /** The record as members know it: whoever reads of a newer value may be on another page by then. */
+  /** The record as members know it: the writer may be on another page when the question about a newer value comes. */
   of: string;
   /** Fields whose members are changed one by one, such as an address; members of members as "draft.ytd". */
   parts?: readonly string[];
@@ -48,7 +48,7 @@ const isEmpty = (value: unknown) =>
 const isSame = (one: unknown, other: unknown) => (isEmpty(one) && isEmpty(other)) || sameValue(one, other);
 
 const trimmed = (value: unknown) => (typeof value === "string" ? value.trim() : value);
-/** Fields that save while one types also send the blank between two words, and many texts are stored without it. */
+/** Fields that save during typing also send the blank between two words, and many texts are stored without it. */
 const isUnchanged = (stored: unknown, seen: unknown) => isSame(trimmed(stored), trimmed(seen));
 
 /** A value as its field shows it. */
@@ -81,8 +81,8 @@ function told(field: string, fields: Fields, tell: Merging["tell"]): { name: str
 }
 
 /**
- * What one has added and removed, in the list as it is now. Equal entries are counted, for twins are of one age; where
- * both did the same, it is done once.
+ * What the writer has added and removed, in the list as it is now. Equal entries are counted, for twins are of one age;
+ * where both members did the same, it is done once.
  */
 function mergeList(now: unknown[], next: unknown[], shown: unknown[]): unknown[] {
   const merged: unknown[] = [];
@@ -100,7 +100,7 @@ function mergeList(now: unknown[], next: unknown[], shown: unknown[]): unknown[]
 const byName = (list: unknown, nameOf: (entry: never, place: number) => unknown): Fields =>
   Object.fromEntries(((list ?? []) as never[]).map((entry, place) => [`#${String(nameOf(entry, place))}`, entry]));
 
-/** Both values, for whoever comes back to a field that has changed meanwhile. */
+/** Both values, for the member who comes back to a field that has changed meanwhile. */
 function newerSentence(field: string, stored: Fields, change: Fields, tell: Merging["tell"]): string {
   const { name, value } = told(field, stored, tell);
   const own = told(field, change, tell).value;
@@ -143,7 +143,7 @@ export function mergeChange<Change extends object>(
         const [one, other, earlier] = [is, becomes, was].map((list) => byName(list, nameOf));
         return [name, Object.values(merge(one!, other!, earlier!, path, true, field))];
       }
-      // Of an entry that somebody has taken out, some members would be no record.
+      // An entry that another member has removed isn't brought back by a few of its members.
       const isPart = isList ? !isEmpty(is) : parts.includes(path);
       if (isPart && becomes && isOfOneKind(is, becomes, was)) {
         const told = newer.length;

@@ -13,8 +13,8 @@ const HELD_UP =
   "Your connection held this order up, so nothing was ordered. Check what has changed since, then order again.";
 
 /**
- * Orders that cost money or mark a credit file are carried out now or not at all. What a broken line delivers later may
- * have been ordered by a colleague since.
+ * Orders that cost money or mark a credit file are carried out now or not at all. A colleague may already have placed
+ * again what a broken line delivers later.
  */
 export function refuseLate(placedAt: number | undefined, sentence = HELD_UP): void {
   if (placedAt !== undefined && Date.now() - placedAt > LONGEST_WAY) fail(sentence);

@@ -53,7 +53,7 @@ export async function receiveEvent(
 
 const peopleOf = ({ organizer, attendees = [] }: CalendarEvent) => [organizer, ...attendees];
 
-/** Many a meeting is agreed upon before its loan is entered, or while they meet. */
+/** Many a meeting is agreed upon before its loan is entered, or the loan is entered while they meet. */
 export async function takeInMeetings(
   ctx: MutationCtx,
   member: Doc<"organizationMemberships">,
@@ -78,7 +78,10 @@ export async function takeInMeetings(
 
 const titleOf = ({ title, is_private }: CalendarEvent) => (is_private ? "an appointment" : `"${title}"`);
 
-/** The loan's log said that it was scheduled: colleagues rely on that. Guests who take it off their own calendar cancel nothing. */
+/**
+ * The loan's log said that it was scheduled: colleagues rely on that. A guest who takes it off their own calendar
+ * cancels nothing.
+ */
 async function noteCanceled(
   ctx: MutationCtx,
   { userId }: Doc<"organizationMemberships">,
@@ -109,7 +112,7 @@ async function loanToMeetFor(
   return undefined;
 }
 
-/** An officer's meeting with a borrower is one of their loan. Whom others meet is nobody else's matter. */
+/** An officer's meeting with a borrower belongs to their loan. Other members' meetings are private. */
 async function joinLoan(ctx: MutationCtx, row: Row): Promise<void> {
   const { _id, membershipId, event, startsAt } = row;
   const loan = event.is_cancelled ? undefined : await loanToMeetFor(ctx, row);

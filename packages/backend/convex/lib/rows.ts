@@ -13,8 +13,8 @@ export type NewRow<T extends TableNames> = WithoutSystemFields<Doc<T>>;
 export type FieldsOf<T extends TableNames> = { [Field in keyof NewRow<T>]?: GenericValidator };
 
 /**
- * The id in a text from an address, a link or a cookie, or null. A remembered selection whose row is gone must not break
- * its screen.
+ * The id in a text from an address, a link or a cookie, or null. A remembered selection whose row is gone must not
+ * break its screen.
  */
 export function findId<T extends TableNames>(ctx: QueryCtx, table: T, text: string | null | undefined): Id<T> | null {
   return text ? ctx.db.normalizeId(table, text) : null;

@@ -22,8 +22,8 @@ import { updateChosenOffers } from "./pricing/chosenOffer";
 import { endStatedTerms, endStatedTermsOfHome } from "./pricing/statedTerms";
 import { endRepeatedRuns } from "./sequences/enroll";
 
-// What a changed row sets off, in this order. Lists, totals and searches read copies of what stands elsewhere: whoever
-// writes a row needn't think of them.
+// What a changed row sets off, in this order. Lists, totals and searches read copies of other rows, which are renewed
+// here: code that writes a row needn't care for them.
 
 type Loan = Doc<"newLoans">;
 type LoanRow = Change<"loanPeople" | "loanProperties" | "loanScenarios" | "loanIncomes" | "creditRequests">;

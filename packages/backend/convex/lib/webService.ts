@@ -2,7 +2,10 @@ import { fetchWithin } from "@velto/utils/fetch-within";
 
 /** Longer than its own patience with a mail server. */
 const PATIENCE = 30_000;
-/** What is sent doesn't fit, and never will. Anything else, as a key that was changed on one side, somebody sees to. */
+/**
+ * What is sent doesn't fit, and never will. Anything else, as a key that was changed on one side, can be mended and is
+ * tried again.
+ */
 const REFUSALS = [400, 413, 422];
 /** It may have been done already, and only people can find out. */
 const DOUBTFUL = 409;

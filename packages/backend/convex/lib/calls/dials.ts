@@ -19,10 +19,13 @@ export async function currentDial({ db }: QueryCtx, membershipId: Id<"organizati
 
 const HOUR = 3_600_000;
 
-/** So long a sequence waits for a member who has the dialer on. */
+/** How long a sequence's call waits for a member who has the dialer on. */
 const LONGEST_QUEUE = 72 * HOUR;
 
-/** A lead that nobody holds waits in the queue, and rests while its borrower sleeps or its sequence is paused. */
+/**
+ * A lead that no member's dialer holds waits in the queue, and rests while its borrower sleeps or its sequence is
+ * paused.
+ */
 export async function queueDial(ctx: MutationCtx, dial: Dial): Promise<void> {
   const permission = await mayDial(ctx, dial);
   if (permission.kind === "never") return endDial(ctx, dial, "withdrawn");
@@ -68,8 +71,8 @@ export async function endDialOf(ctx: MutationCtx, call: Doc<"phoneCalls">, outco
 const SHORTEST_TALK = 60_000;
 
 /**
- * Whoever has talked to the borrower, by whichever call, has made the calls that sequences still wait for, and knows whose
- * number it is.
+ * A member who has talked to the borrower, in any call, has made the calls that sequences still wait for, and knows
+ * whose number it is.
  */
 export async function endTalk(
   ctx: MutationCtx,

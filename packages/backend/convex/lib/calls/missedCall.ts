@@ -15,7 +15,7 @@ type Call = Doc<"phoneCalls">;
 type Loan = Doc<"newLoans">;
 type Notice = Pick<Parameters<typeof notify>[1], "payload" | "subjectId">;
 
-/** Leads to the call's loan, or for whoever can't open that to the call itself. */
+/** Leads to the call's loan, or to the call itself for a member who can't open the loan. */
 async function tell(
   ctx: MutationCtx,
   call: Call,
@@ -30,7 +30,7 @@ async function tell(
   await notify(ctx, { ...notice, membershipIds: [id], ...(isOpen && { loan }), ...(link && { link }) });
 }
 
-/** A call that came and found nobody: its owner hears of it, and the officer of the caller's loan. */
+/** An inbound call that no member took: its owner hears of it, and so does the officer of the caller's loan. */
 export async function tellOfMissed(ctx: MutationCtx, call: Call, loan: Loan | null): Promise<void> {
   if (call.direction !== "inbound") return;
   const about = {
@@ -40,7 +40,7 @@ export async function tellOfMissed(ctx: MutationCtx, call: Call, loan: Loan | nu
     ...(loan && { appId: await applicationFor(ctx, loan) }),
   };
   const { voicemailKey, transcription } = call;
-  // Its owner may have left while somebody spoke to the recorder.
+  // The call's owner may have left the company while the caller spoke to the recorder.
   const owner = await whoSeesTo(ctx, { orgId: call.orgId, holderId: call.membershipId, loan: loan ?? undefined });
   const notice: Notice = {
     payload: voicemailKey
@@ -82,7 +82,7 @@ export async function nameForInvited(
   return [owner?.fullName, other].filter(Boolean).join(", with ");
 }
 
-/** Calls and voicemails of which a member hasn't taken note. */
+/** Missed calls and voicemails that a member hasn't seen yet. */
 const unreadCalls = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">) =>
   ctx.db
     .query("notificationEvents")
@@ -91,14 +91,16 @@ const unreadCalls = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">)
     )
     .filter((q) => q.or(q.eq(q.field("kind"), "missedCall"), q.eq(q.field("kind"), "voicemail")));
 
-/** Whoever was called back, and reached, needn't be called again. */
+/** A caller whom a member has called back and reached needn't be called again. */
 export async function settleMissed(ctx: MutationCtx, { membershipId, externalNumber }: Call): Promise<void> {
   const readAt = Date.now();
   for (const { _id, payload } of await firstRows(unreadCalls(ctx, membershipId)))
     if ("from" in payload && payload.from === externalNumber) await ctx.db.patch(_id, { readAt, updatedAt: readAt });
 }
 
-/** Those of somebody who has left reach whoever would get them now. Tells whether there are more. */
+/**
+ * The missed calls of a member who has left go to the member who would get them now. Returns whether there are more.
+ */
 export async function handOnCallsOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
   const unread = await unreadCalls(ctx, left).take(HANDED_ON);
   for (const { _id, orgId, payload, subjectId, count } of unread) {

@@ -15,7 +15,7 @@ async function callerOn(ctx: QueryCtx, loan: Loan, { from, displayName }: Call):
   return person ? { kind: "person", personId: person._id } : { kind: "system", label: displayName ?? from };
 }
 
-/** Writes a call that is over into its loan's log, which tells by itself what became of it. */
+/** Writes a call that is over into its loan's log, with its outcome. */
 export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promise<void> {
   const { _id: callId, startedAt, handedOnBy = [], membershipId, terminalStatus, answeredBy } = call;
   if (startedAt === undefined) return;
@@ -37,10 +37,13 @@ export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promis
   await noteContact(ctx, loan._id, startedAt, isAnswer ? "contacted" : "attempted");
 }
 
-/** Among so many calls of a member those with a new borrower are looked for. */
+/** The member's latest calls, among which those with a new borrower are looked for. */
 const LATEST = 20;
 
-/** Members talk first and enter the loan then: it gets the calls that they had, or still have, with its borrower. */
+/**
+ * Members often talk first and enter the loan afterwards: it gets the calls that they had, or still have, with its
+ * borrower.
+ */
 export async function takeInCalls(
   ctx: MutationCtx,
   membershipId: Id<"organizationMemberships">,

@@ -11,14 +11,14 @@ type Number = Doc<"telephonyNumbers">;
 export const canText = ({ enabled, smsReady }: Number): boolean => enabled && smsReady;
 export const canCall = ({ enabled, voiceReady }: Number): boolean => enabled && voiceReady;
 
-/** One of ours, of whichever organisation, ready or not. */
+/** A rented number of any organisation, ready or not. */
 export const numberRow = (ctx: QueryCtx, number: string): Promise<Number | null> =>
   ctx.db
     .query("telephonyNumbers")
     .withIndex("by_number", (q) => q.eq("number", number))
     .first();
 
-/** From these leaves what no member sends or calls by hand. */
+/** Texts and calls that no member sends or places by hand leave from these. */
 export const systemNumbers = (ctx: QueryCtx, orgId: Id<"organizations">): Promise<Number[]> =>
   ctx.db
     .query("telephonyNumbers")
@@ -94,7 +94,7 @@ export async function keepNumber(
 ): Promise<Id<"telephonyNumbers">> {
   const known = await numberRow(ctx, number.phoneNumber);
   if (known) return known._id;
-  // It is paid for: when its member has got another one meanwhile, it waits among the others.
+  // The number is paid for: if its member has got another one meanwhile, it waits among the free ones.
   const isFree = await checkAssignment(ctx, orgId, number.assignment).then(
     () => true,
     () => false,

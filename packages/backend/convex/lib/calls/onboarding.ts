@@ -31,7 +31,7 @@ async function startWork(ctx: MutationCtx, run: Run, name: Work): Promise<void> 
   await scheduleWork(ctx, run._id, { name, stepId }, registrationsPartner().delay);
 }
 
-/** The step stands in the run before anybody does it. Whoever ends in the middle is followed by another. */
+/** The step is stored in the run before it is carried out, so that another job can follow one that breaks off. */
 export async function scheduleWork(
   ctx: MutationCtx,
   runId: Id<"onboardingRuns">,
@@ -129,7 +129,7 @@ function callerNameOf(company: string): string {
   return cut.slice(0, Math.max(cut.lastIndexOf(" "), 0) || LONGEST_CALLER_NAME).trim();
 }
 
-/** What is known of the organisation, and of whoever sets it up. */
+/** What is known of the organisation, and of the member who sets it up. */
 export function knownBusiness(
   { organization, user, membership }: Pick<Caller, "organization" | "user" | "membership">,
   contact?: Pick<Doc<"marketingSettings">, "domain" | "supportPhoneNumber"> | null,

@@ -37,8 +37,8 @@ export function quoteFor(mode: Run["mode"]): NonNullable<Run["quote"]> {
 export const OUTDATED = "OUTDATED";
 
 /**
- * What comes next, read from what there is: so a run goes on where it stood, whoever ended in the middle, and nothing is
- * paid for twice.
+ * The next step, read from what exists already: so a run that broke off goes on where it was, and nothing is paid for
+ * twice.
  */
 export function nextOf({ answers = {}, registrations, numberId, mode }: Run): Next {
   const isRegistered = (what: Registration) =>

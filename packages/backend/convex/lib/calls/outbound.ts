@@ -13,8 +13,8 @@ interface Callee {
 }
 
 /**
- * The record of a call that the caller's device places next. Once the line is back, the borrower may be asleep and the member
- * gone: what it held up rings nobody.
+ * The record of a call that the caller's device places next. A call that a broken line has held up isn't placed: the
+ * borrower may be asleep and the member gone.
  */
 export async function insertOutboundCall(
   ctx: MemberMutationCtx,

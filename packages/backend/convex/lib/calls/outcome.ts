@@ -6,10 +6,10 @@ type Participant = Doc<"phoneCallParticipants">;
 
 // How calls end, whichever company carries them and in whatever order it tells.
 
-/** Whose call it is: with this participant it ends for all, unless a colleague takes over. */
+/** The participant who owns the call: when they leave, it ends for all, unless a colleague takes over. */
 const ownerOf = ({ direction }: Call): string => (direction === "outbound" ? "caller" : "callee");
 
-/** Whether a call is over once this participant is gone. `others` are all that stand on it besides. */
+/** Whether a call is over once this participant is gone. `others` are all further participants. */
 export function isOverWithout(call: Call, label: string, others: readonly Participant[]): boolean {
   // The caller has been sent to the recorder, and leaves everybody else for it.
   if (call.status === "voicemail") return false;

@@ -11,8 +11,8 @@ interface WantedNumber {
 }
 
 /**
- * Rents a number and sets it up. Null when somebody else was faster. May be repeated: a number that the organisation has
- * is never rented again, only its set-up goes on.
+ * Rents a number and sets it up. Null when another customer was faster. May be repeated: a number that the organisation
+ * has is never rented again, only its set-up goes on.
  */
 export async function rentNumber(ctx: ActionCtx, wanted: WantedNumber): Promise<Id<"telephonyNumbers"> | null> {
   const known: { numberId: Id<"telephonyNumbers"> | null } = await ctx.runMutation(

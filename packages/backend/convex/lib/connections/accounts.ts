@@ -33,7 +33,7 @@ export async function ownAddresses(ctx: QueryCtx, userId: Id<"users">): Promise<
   return new Set([user?.email ?? "", ...accounts.flat().map(({ username }) => username)].map(wayOf));
 }
 
-/** Whether somebody who works here writes from this address. */
+/** Whether a member of this organisation writes from this address. */
 export async function isColleagueAt(ctx: QueryCtx, orgId: Id<"organizations">, address: string): Promise<boolean> {
   const accounts = await ctx.db
     .query("accountConnections")

@@ -29,7 +29,10 @@ export const connectionOfKind = (ctx: QueryCtx, orgId: Id<"organizations">, kind
     .withIndex("by_orgId_config_kind", (q) => q.eq("orgId", orgId).eq("config.kind", kind))
     .first();
 
-/** ARIVE is reached without any setting: from a copy of the data that is only tried, loans would go to the real one. */
+/**
+ * ARIVE is reached without any setting of the deployment: a copy of the data that is only tried out would send loans to
+ * the real one.
+ */
 export const isResting = (connection: Connection): boolean =>
   connection.config.kind === "arive" && isFromElsewhere(connection);
 

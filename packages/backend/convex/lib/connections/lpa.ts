@@ -9,7 +9,7 @@ import { lpaEnvironment } from "./environment";
 
 export type LpaConfig = Extract<ConnectionConfig, { kind: "freddie-mac" }>;
 
-/** The enabled investors marked as sponsors; all enabled ones while nobody has marked any. */
+/** The enabled investors marked as sponsors; all enabled ones while none is marked. */
 async function sponsoringLenders(ctx: QueryCtx, orgId: Id<"organizations">): Promise<{ key: string; name: string }[]> {
   const investors = await ctx.db
     .query("orgInvestors")

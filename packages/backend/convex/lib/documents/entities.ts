@@ -36,7 +36,7 @@ const CHOICES = {
   },
 } as const;
 
-/** Letters look like nothing in particular: any paper that isn't of a job or an account may be one. */
+/** A letter has no features of its own: any paper that isn't of a job or an account may be one. */
 const typeOf = ({ entityType, linkedEntity, collections = [], unmatched }: LoanDocument) =>
   entityType ?? (unmatched || linkedEntity?.type === "letter" || collections.includes("other") ? "letter" : undefined);
 

@@ -8,7 +8,7 @@ import { findId, ownRow } from "../rows";
 
 export type LoanDocument = Doc<"documents">;
 
-/** An entry of this loan, whatever text an address holds; else null. */
+/** A document of this loan by its id in an address, which may be any text; else null. */
 export async function findLoanDocument(ctx: QueryCtx, loan: Doc<"newLoans">, entryId: string) {
   const id = findId(ctx, "documents", entryId);
   const document = id ? await ctx.db.get(id) : null;
@@ -26,8 +26,8 @@ export async function openedDocument(ctx: QueryCtx & { caller: Caller }, id: Id<
 }
 
 /**
- * What waits for the review of a loan's former officer, or of nobody while it had none, falls to the new one. So does what is
- * being read just now, or was reviewed: it may wait again.
+ * Reviews that wait for a loan's former officer, or for nobody while it had none, go to the new one. So do documents
+ * that are being read just now or were reviewed: they may need a review again.
  */
 export async function handOverReviews(
   ctx: MutationCtx,
@@ -44,7 +44,10 @@ export async function handOverReviews(
     await ctx.db.patch(_id, { reviewerMembershipId: to });
 }
 
-/** A review ends with its reviewer's word: that of somebody who has left would never end. Tells whether there are more. */
+/**
+ * A review ends with its reviewer's word, so those of a member who has left would never end. Returns whether there are
+ * more.
+ */
 export async function handOnReviewsOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
   const reviewed = await ctx.db
     .query("documents")
@@ -55,20 +58,20 @@ export async function handOnReviewsOf(ctx: MutationCtx, left: Id<"organizationMe
   return reviewed.length === HANDED_ON;
 }
 
-/** Whoever works the loan, else an administrator: what nobody is asked to review is never reviewed. */
+/** The loan's officer, else an administrator: a document without a reviewer would never be reviewed. */
 export const reviewerFor = async (ctx: QueryCtx, loan: Doc<"newLoans"> | null) =>
   loan ? (await whoSeesTo(ctx, { orgId: loan.orgId, loan }))?._id : undefined;
 
 export const decidesDocuments = (caller: Caller): boolean =>
   hasRight(caller, "manage") || caller.role === "processor" || caller.role === "underwriter";
 
-/** Whoever was asked for it, and those who decide about documents. */
+/** The member who was asked for the review, and those who decide about documents. */
 export const mayEndReview = (caller: Caller, { stage, reviewerMembershipId, notRelevant }: LoanDocument): boolean =>
   stage === "needs_review" &&
   !notRelevant &&
   (reviewerMembershipId === caller.membership._id || decidesDocuments(caller));
 
-/** What somebody here has added by mistake. Borrowers' own papers stay. */
+/** A document that a member has added by mistake. Borrowers' own papers stay. */
 export const mayRemove = (caller: Caller, { addedByMembershipId: addedBy }: LoanDocument): boolean =>
   addedBy !== undefined && (addedBy === caller.membership._id || decidesDocuments(caller));
 
@@ -90,7 +93,9 @@ export const latestRun = (ctx: QueryCtx, documentId: Id<"documents">) =>
     .order("desc")
     .first();
 
-/** Whom a document names, such as an employer or a bank: by that it is found. Numbers stay with its fields. */
+/**
+ * The names in a document, such as an employer's or a bank's, by which a search finds it. Numbers stay with its fields.
+ */
 export const namesIn = (fields: Doc<"documentExtractions">["fields"]): string[] =>
   fields.flatMap(({ value }) => (typeof value === "string" && !/\d/.test(value) ? value : []));
 

@@ -27,7 +27,10 @@ interface Contact {
   sequenceId?: Doc<"sequenceRuns">["sequenceId"] | undefined;
   /** A step may have its own. */
   hours?: Hours | undefined;
-  /** Who waits for an answer: where they wrote from, and when. Everything else goes to the loan's first borrower. */
+  /**
+   * The borrower who waits for an answer: where they wrote from, and when. Everything else goes to the loan's first
+   * borrower.
+   */
   asked?: { from: string; at: number } | undefined;
 }
 
@@ -43,8 +46,8 @@ export type Permission =
   | { kind: "never"; reason: string; otherWays?: true };
 
 /**
- * May this person be contacted now, by this member? Asked whenever a text, letter or call leaves by itself, however long it has
- * waited. Whom members write to or call by hand is up to them.
+ * May this person be contacted now, by this member? Asked whenever a text, letter or call leaves by itself, however
+ * long it has waited. Members decide themselves whom they write to or call by hand.
  */
 export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permission> {
   const now = Date.now();
@@ -82,8 +85,8 @@ function isTheirs(by: Caller, loan: Loan): boolean {
 }
 
 /**
- * Where a borrower may live. Whoever buys doesn't live there yet: without a home on record it is there, or where their number
- * belongs.
+ * The time zones in which a borrower may live. A buyer doesn't live in the new home yet: without a present address on
+ * record, both the new home and the phone number's area count.
  */
 export async function timeZonesAt(ctx: QueryCtx, loan: Loan, person?: Doc<"loanPeople">): Promise<readonly string[]> {
   const home = person && (await homeState(ctx, person));
@@ -91,7 +94,7 @@ export async function timeZonesAt(ctx: QueryCtx, loan: Loan, person?: Doc<"loanP
   return [...timeZonesOf(loan.subjectPropertyState), ...timeZonesOfPhone(person?.mobilePhone)];
 }
 
-/** Whoever has just written is awake. An answer that was held up, as by a computer that was closed, may come at night. */
+/** A borrower who has just written is awake. An answer that was held up, as by a closed computer, may come at night. */
 const AWAKE = 30 * MINUTE;
 
 /** Letters wake nobody. */
@@ -135,8 +138,8 @@ export async function mayLeave(ctx: QueryCtx, sent: Sent, medium: "sms" | "email
 }
 
 /**
- * While something waited, its number may have been corrected: a stranger would read it. Or the number is the next borrower's
- * now, whom it calls by another name.
+ * While a message waited, its number may have been corrected, so that a stranger would read it. Or the number now
+ * belongs to the next borrower, whom the message would call by the wrong name.
  */
 async function isReachedAt(ctx: QueryCtx, { _id, loanId }: Run, stepId: StepId, to: string): Promise<boolean> {
   const borrower = await primaryBorrowerOf(ctx, loanId);
@@ -145,7 +148,7 @@ async function isReachedAt(ctx: QueryCtx, { _id, loanId }: Run, stepId: StepId, 
   return whoHas([borrower], to) !== undefined;
 }
 
-/** The same for a lead that waits in the dialer, for one member or for anybody. */
+/** The same for a lead that waits in the dialer, for one member or for any. */
 export async function mayDial(ctx: QueryCtx, dial: Doc<"pendingDials">, by?: Caller): Promise<Permission> {
   const run = dial.runId && (await ctx.db.get(dial.runId));
   const stepRun = dial.stepRunId && (await ctx.db.get(dial.stepRunId));
@@ -153,7 +156,7 @@ export async function mayDial(ctx: QueryCtx, dial: Doc<"pendingDials">, by?: Cal
   return mayContact(ctx, { medium: "dial", by, loan: (await ctx.db.get(dial.loanId))! });
 }
 
-/** Whether something that nobody has understood yet keeps back what a run sends next. */
+/** Whether a reply that hasn't been understood yet keeps back what a run sends next. */
 export async function waitsForReply(ctx: QueryCtx, run: Run): Promise<boolean> {
   const next = run.plannedSteps[run.nextIndex];
   const borrower = await primaryBorrowerOf(ctx, run.loanId);

@@ -29,12 +29,12 @@ interface Heard {
   medium: Medium;
   subject?: string | undefined;
   text: string;
-  /** What of it isn't repeated from our own letters. */
+  /** The reply without what it repeats from our own letters. */
   ownText?: string | undefined;
   at?: number | undefined;
   loan?: Doc<"newLoans"> | null | undefined;
   beforeId?: Reply["beforeId"];
-  /** Who got the letter that this answers from an address which nobody knows. */
+  /** Who got the letter that this answers, when the reply comes from an unknown address. */
   addressee?: string | undefined;
   /** A letter that is for nobody but this member: what it refuses counts, and the rest stays between the two. */
   isPrivate?: true;
@@ -42,7 +42,7 @@ interface Heard {
   taskId?: Id<"tasks"> | undefined;
 }
 
-/** Takes in what somebody has said. */
+/** Stores a reply, and does what it asks for. */
 export async function handleReply(
   ctx: MutationCtx,
   { text, ownText = text, at = Date.now(), loan, ...heard }: Heard,
@@ -56,7 +56,7 @@ export async function handleReply(
   if (word === "stop") return stop(ctx, { ...wish, isBlocked: (medium === "sms" && isStopWord(ownText)) || undefined });
   // Without a refusal "Start!" answers a question of ours, such as "Shall we begin with your application?"
   if (word === "start" && (await removeRefusals(ctx, await refusalsAt(ctx, orgId, from), wish))) return;
-  // The member reads in the inbox what strangers write first.
+  // A stranger's first message is only shown in the inbox, where the member reads it.
   if (!loan && !heard.beforeId && !isPrivate) return;
   const replies = await ctx.db
     .query("unreadReplies")
@@ -91,18 +91,18 @@ export async function stop(ctx: MutationCtx, wish: Parameters<typeof addRefusals
 const SHORTEST_PAUSE = 5 * 60_000;
 const LONGEST_PAUSE = 12 * 3_600_000;
 
-/** A model that is away may be back by then, ever more seldom. */
+/** A model that is away may be back by the next try; the tries become ever rarer. */
 function nextReadingAt({ words }: Reply): number {
   const age = Date.now() - (words.at(-1)?.at ?? 0);
   return Date.now() + Math.min(Math.max(age / 2, SHORTEST_PAUSE), LONGEST_PAUSE);
 }
 
-/** Does what somebody's words ask for, as far as they were understood. Without a meaning nobody could read them. */
+/** Does what a reply asks for, as far as it was understood. Without a meaning it couldn't be read. */
 export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">, told?: Meaning): Promise<void> {
   const reply = await ctx.db.get(replyId);
   if (!reply) return;
   const { orgId, from, addressee, loanId, toId, medium, subject, words, beforeId } = reply;
-  // The agent answers nobody whose address stands on no loan.
+  // The agent doesn't answer an address that is on no loan.
   const meaning = !told || (addressee && told.answeredBy === "assistant") ? UNCLEAR : told;
   const { refuses: what, writer, answeredBy } = meaning;
   // Only words that show who they are confirm a number that came with a lead.
@@ -125,12 +125,12 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   const loan = loanId && (await ctx.db.get(loanId));
   const answer = { from, medium, subject, words };
   const [known] = loan ? await updateRunsAfterReply(ctx, loan, { ...answer, toId, beforeId }, meaning) : [];
-  // Whoever has a wrong number is still to be reached.
+  // A borrower whose number is wrong can still be reached otherwise.
   if (loan && writer !== "stranger" && !addressee) await noteContact(ctx, loan._id, words.at(-1)!.at, "contacted");
   if (answeredBy !== "officer") return;
   const said = await saidBefore(ctx, beforeId);
   const taskId = known ?? (await addReplyTask(ctx, { orgId, loanId: loan?._id, toId }, answer, said.slice(-1)));
-  // A colleague got it, who may not have the loan any more: its officer hears of it, too.
+  // A colleague got the reply, who may not have the loan any more: its officer hears of it, too.
   if (!known && loan && loan.assignedLoanOfficerId !== toId) {
     const colleague = await ctx.db.get(toId);
     await notifyHandoff(ctx, loan, { reason: `Wrote to ${colleague?.fullName ?? "a former member"}.` });
@@ -147,7 +147,7 @@ async function quotable(ctx: QueryCtx, { isPrivate, toId, words }: Reply): Promi
   return `In an email to ${(await ctx.db.get(toId))?.fullName ?? "a former member"}.`;
 }
 
-/** So many of the latest messages say what "yes" answers. */
+/** How many of the latest messages say what "yes" answers. */
 const TOLD = 10;
 
 /** What we wrote to them before, the oldest first. */
@@ -160,7 +160,7 @@ export async function saidBefore(ctx: QueryCtx, beforeId: Reply["beforeId"]) {
   return Promise.all(own.toReversed().map((text) => asSaid(ctx, text)));
 }
 
-/** Somebody has left a message. Until a member has heard it, nobody is to call them by a sequence or the dialer. */
+/** A borrower has left a voicemail. Until a member has heard it, neither a sequence nor the dialer calls them. */
 export const holdCalls = (
   ctx: MutationCtx,
   { orgId, from, membershipId: toId }: Doc<"phoneCalls">,

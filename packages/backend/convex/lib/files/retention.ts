@@ -36,7 +36,7 @@ export async function dropOldFiles(ctx: MutationCtx): Promise<void> {
   }
 }
 
-/** Whoever retries an import finds its file for as long again. */
+/** Retrying an import keeps its file for as long again. */
 async function lastUse(ctx: QueryCtx, { purpose, key, _creationTime }: File): Promise<number> {
   if (purpose !== "csvImport") return _creationTime;
   const csvImport = await ctx.db

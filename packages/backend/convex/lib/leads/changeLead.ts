@@ -78,7 +78,7 @@ export async function changeLead(
   const told = recordsOf(after.lead);
   const old: Partial<typeof told> = "lead" in before ? recordsOf(before.lead) : {};
 
-  // Whoever was added since, and may be the first borrower by now, is somebody else.
+  // The first borrower may have been added later, and be another person than the lead.
   const person = (await peopleOf(ctx, loan._id)).find(({ position }) => position === 0);
   const property = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
   const scenario = loan.activeScenarioId && (await ctx.db.get(loan.activeScenarioId));
@@ -144,7 +144,7 @@ async function reasonNow(ctx: QueryCtx, { _id }: Doc<"newLoans">): Promise<strin
   return reasonToHold(borrower?.mobilePhone, await factsOfLoan(ctx, loan));
 }
 
-/** What is said anew may be nothing that a sequence should repeat. */
+/** The corrected text may hold something that a sequence should not repeat. */
 async function holdSequences(ctx: MutationCtx, loan: Doc<"newLoans">, reason: string): Promise<void> {
   const running = await runningRunsOf(ctx, loan._id);
   for (const run of running) await holdRun(ctx, run, true);

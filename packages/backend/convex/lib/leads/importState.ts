@@ -36,12 +36,12 @@ async function importRow(
   const officerId = ctx.db.normalizeId("organizationMemberships", row[OFFICER_COLUMN] ?? "");
   const officer = officerId && (await ctx.db.get(officerId));
   if (officer?.orgId !== csvImport.orgId || officer.role === "borrower") return { reason: "loan officer not found" };
-  // Somebody may leave while the leads come in.
+  // An officer may leave the company while the leads come in.
   if (officer.isRemoved) return { reason: `${officer.fullName || "loan officer"} is no longer a member` };
   const read = readLead(row as LeadValues);
   if ("fault" in read) return { reason: read.fault };
   const payload = JSON.stringify(nested(row));
-  // Somebody has chosen the same file again. That makes no second loans, whatever the source compares.
+  // The same file may be chosen again. That makes no second loans, whatever the source compares.
   if (await hasLoanOf(ctx, source, payload)) return { outcome: "duplicate" };
   const taken = await takeLead(ctx, {
     source,
@@ -58,7 +58,7 @@ async function importRow(
   return { outcome: "accepted", loanId: taken.loan._id, officerId: officer._id };
 }
 
-/** As posted leads look, in the words of whoever delivered them. */
+/** As posted leads look, in the delivering service's own words. */
 function nested(row: ImportRow): Record<string, Record<string, string>> {
   const payload: Record<string, Record<string, string>> = {};
   for (const { name } of VELTO_FIELDS) {
@@ -69,10 +69,10 @@ function nested(row: ImportRow): Record<string, Record<string, string>> {
   return payload;
 }
 
-/** Lines that are named: of a whole file that comes again nobody reads them all. */
+/** How many repeated lines are named: a whole file that comes again would name them all. */
 const MOST_DUPLICATES = 100;
 
-/** Stores some lines and what is known of the import by now, both or none. */
+/** Stores some lines together with the import's progress, both or none. */
 export async function importRows(
   ctx: MutationCtx,
   csvImport: Import,

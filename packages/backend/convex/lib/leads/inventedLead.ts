@@ -5,7 +5,7 @@ const PEOPLE = [
   ["Test", "Ferreira", "29 Millstone Way", "Oxford", "45056"],
 ] as const;
 
-/** Somebody who doesn't exist, at a number that belongs to nobody. The next one is somebody else. */
+/** An invented person, at a number that belongs to nobody. Each call invents another one. */
 export function inventedLead(now: number) {
   const [firstName, lastName, streetAddress, city, zip] = PEOPLE[now % PEOPLE.length]!;
   const number = String(now).slice(-7);

@@ -11,7 +11,7 @@ import { keepPayload, keepRefused, sameWords, takeLead } from "./takeLead";
 
 const MINUTE = 60_000;
 const MOST_IN_A_MINUTE = 60;
-/** Anybody can post to a source without a key, in other people's names. */
+/** Anybody can post other people's names and numbers to a source without a key. */
 const MOST_WRITTEN_IN_AN_HOUR = 50;
 
 export type Received =
@@ -19,7 +19,7 @@ export type Received =
   | { outcome: "refused"; reason: string }
   | { outcome: "tooMany" };
 
-/** A lead that somebody posts, or tries out. */
+/** A lead that was posted, or that a member tries out. */
 export async function receiveLead(
   ctx: MutationCtx,
   source: Doc<"leadProviders">,
@@ -29,7 +29,7 @@ export async function receiveLead(
   const posted = readObject(payload);
   const sent = posted ? readPosted(posted) : { fault: "not one JSON object" };
   const read = "fault" in sent ? sent : readLead(sent.values);
-  // Before they are counted: nobody may use up the minute of real leads with them.
+  // Before the lead is counted: refused posts mustn't use up the minute's share of real leads.
   if ("fault" in read && !("id" in sent)) {
     const before = await findRepeated(ctx, source, payload, false);
     if (before) return before;
@@ -54,7 +54,7 @@ export async function receiveLead(
   if ("fault" in read) return { outcome: "refused", reason: read.fault };
   const before = await findRepeated(ctx, source, payload, read.lead.externalId !== undefined);
   if (before) return before;
-  // Counted only now: a repeat must not use up somebody's share.
+  // Counted only now: a repeat must not use up the source's share.
   const count = intake.count + 1;
   await ctx.db.patch(intake._id, { count });
   if (!isInShare(count, source.percent)) {
@@ -74,7 +74,7 @@ export async function receiveLead(
     ...(batch && { batch }),
     ...(!mayWrite && { held: "so many leads came in this hour" }),
   });
-  // Their own leads cost nobody a turn.
+  // A lead that an officer enters for themselves doesn't cost them a turn.
   if (outcome === "accepted" && officerId && !named) {
     const others = (intake.servedOfficerIds ?? []).filter((id) => id !== officerId);
     await ctx.db.patch(intake._id, { servedOfficerIds: [...others, officerId] });
@@ -125,10 +125,13 @@ function readObject(text: string): Record<string, unknown> | null {
   }
 }
 
-/** Nobody fills in a form twice in this time, and word for word. */
+/** Nobody fills in the same form twice in this time with the very same words. */
 const LONGEST_REPEAT = 10 * MINUTE;
 
-/** Who heard no answer posts the same lead again, and hears what became of it. With an id it is the same at any time. */
+/**
+ * A sender that got no answer posts the same lead again, and hears what became of it. With an id that holds at any
+ * time.
+ */
 async function findRepeated(
   ctx: MutationCtx,
   source: Doc<"leadProviders">,
@@ -158,9 +161,9 @@ async function memberAt(
 }
 
 /**
- * The source's team takes turns, so that nobody gets all new leads. Where some of them are licensed in the property's state,
- * it is their turn. Next is who has waited longest; going round from the last one would pass over for good whoever stands
- * behind an officer with the same licence.
+ * The source's team takes turns, so that no officer gets all new leads. Where some of them are licensed in the
+ * property's state, it is their turn. The next is the one who has waited longest: going round from the last one would
+ * always pass over an officer who follows a colleague with the same license.
  */
 async function nextOfficer(
   ctx: MutationCtx,
@@ -176,7 +179,7 @@ async function nextOfficer(
   const members = await Promise.all(rows.map(({ membershipId }) => ctx.db.get(membershipId)));
   const here = members.filter((member) => member !== null).filter(({ isRemoved }) => !isRemoved);
   const loanOfficers = here.filter(({ role }) => role === "loan_officer");
-  // In a small company whoever runs it works the loans, too.
+  // In a small company its owner or administrators work the loans, too.
   const officers = loanOfficers.length > 0 ? loanOfficers : here.filter(({ role }) => holdsRight(role, "manage"));
   const inTurn = officers.toSorted((a, b) => served.indexOf(a._id) - served.indexOf(b._id));
   const licensed = inTurn.find((officer) => hasLicenseFor(officer, state));

@@ -7,7 +7,7 @@ import { isWorkedOn, removeLead } from "../loan/removeLead";
 export const leadsWith = (ctx: QueryCtx, batch: string, after = 0) =>
   ctx.db.query("rawLeadPayloads").withIndex("by_batch", (q) => q.eq("batch", batch).gt("_creationTime", after));
 
-/** Removes the loans of these leads. Those on which somebody has worked stay, and are named. */
+/** Removes the loans of these leads. Those on which a member has worked stay, and are named. */
 export async function takeBack(
   ctx: MutationCtx,
   leads: readonly Doc<"rawLeadPayloads">[],

@@ -44,7 +44,7 @@ interface Arrival {
 
 type Taken = { outcome: "accepted"; loan: CreatedLoan } | { outcome: "duplicate" };
 
-/** The only way in which leads of a source become loans, whether somebody posts them, imports them or tries it out. */
+/** The only way in which leads of a source become loans, whether posted, imported or tried out. */
 export async function takeLead(ctx: MutationCtx, arrival: Arrival): Promise<Taken> {
   const { source, lead, payload } = arrival;
   const known = await knownLoan(ctx, source, lead);
@@ -101,8 +101,8 @@ function factsSaidBy({ terms }: Lead, facts: Facts): Facts {
 }
 
 /**
- * A loan that agrees in anything that this source's leads are compared by. Whoever had one years ago and comes back is a new
- * lead; only the source's own id stays with the lead that it was given to.
+ * The loan that agrees in anything by which this source's leads are compared. A borrower who had a loan years ago and
+ * comes back is a new lead; only the source's own id stays with the lead that it was given to.
  */
 async function knownLoan(ctx: QueryCtx, source: Doc<"leadProviders">, lead: Lead): Promise<Doc<"newLoans"> | null> {
   const { email, phone } = personKeys(lead.person);
@@ -119,7 +119,7 @@ async function knownLoan(ctx: QueryCtx, source: Doc<"leadProviders">, lead: Lead
   return id ? loanWithKey(ctx, source.orgId, id, () => true) : null;
 }
 
-/** Somebody who asks again waits for an answer: whoever works their loan hears of it. */
+/** A borrower who asks again waits for an answer: the loan's officer hears of it. */
 export async function tellOfReturn(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
@@ -156,7 +156,7 @@ export async function keepPayload(
 
 const MOST_REFUSED = 500;
 
-/** Somebody may have been refused by mistake. What was turned away unread may come again in the same words. */
+/** A lead may have been refused by mistake. One that was turned away unread may come again in the same words. */
 export async function keepRefused(
   ctx: MutationCtx,
   source: Doc<"leadProviders">,
@@ -176,7 +176,9 @@ export async function keepRefused(
   await keepPayload(ctx, source, payload, { outcome: "refused", reason, refusal, ...unread });
 }
 
-/** With a key: whoever reads it can't try out what a lead says, such as a Social Security number. */
+/**
+ * With a key: from a plain hash, a reader could find out by trying what a lead says, such as a Social Security number.
+ */
 const fingerprintOf = (payload: string, leadProviderId: Id<"leadProviders">): string =>
   fileSignature("lead", leadProviderId, payload);
 
@@ -275,7 +277,7 @@ async function beginSequences(ctx: MutationCtx, loan: Doc<"newLoans">, held: str
   }
 }
 
-/** Whoever works the loan decides whether a sequence writes to this person. */
+/** The loan's officer decides whether a sequence writes to this person. */
 export async function leaveToOfficer(ctx: MutationCtx, loan: Doc<"newLoans">, reason: string): Promise<void> {
   await recordActivity(ctx, {
     loan,

@@ -29,7 +29,7 @@ export async function recordActivity(ctx: MutationCtx, input: ActivityInput): Pr
   const isGoingOn = earlier && isSameActor(earlier.actor, input.actor);
   if (isGoingOn && happenedAt - earlier.happenedAt <= MERGE_WINDOW) {
     const event = mergedEvent(earlier.event, input.event);
-    // By now it may have the name that it lacked.
+    // The borrower may have got the name that they lacked.
     if (event) await ctx.db.patch(earlier._id, { happenedAt, event, actionText: input.actionText });
     else await ctx.db.delete(earlier._id);
     return earlier._id;

@@ -112,7 +112,10 @@ export async function createLoan(ctx: MutationCtx, input: NewLoan): Promise<Crea
   return { ...rows, identifier: formatLoanKey(key) };
 }
 
-/** Tells the officer and all who are licensed where the property stands and may open the loan, except whoever made it. */
+/**
+ * Tells the officer and all who are licensed where the property is and may open the loan, except the member who made
+ * it.
+ */
 async function announceLead(
   ctx: MutationCtx,
   loan: { _id: Id<"newLoans">; orgId: Id<"organizations"> },

@@ -25,13 +25,13 @@ export async function createEmployment(
 
 const isCurrent = ({ employmentStatusType }: Doc<"loanEmployments">) => employmentStatusType === "Current";
 
-/** The job that somebody mostly lives on: the only one, or the one that a member has marked. */
+/** The job that a borrower mostly lives on: the only one, or the one that a member has marked. */
 export function mainJobOf(jobs: readonly Doc<"loanEmployments">[]): Doc<"loanEmployments"> | undefined {
   const current = jobs.filter(isCurrent);
   return current.length === 1 ? current[0] : current.find(({ isMainJob }) => isMainJob);
 }
 
-/** Absent where it is no question: of an only job, and of one that has ended. */
+/** Absent where it is no question: for an only job, and for one that has ended. */
 export const mainJobAnswer = (job: Doc<"loanEmployments">, jobs: readonly Doc<"loanEmployments">[]) =>
   isCurrent(job) && jobs.filter(isCurrent).length > 1 ? mainJobOf(jobs)?._id === job._id : undefined;
 

@@ -27,7 +27,7 @@ test("a late deletion asks before it takes what a colleague has changed since, a
   );
   await caleb.mutation(api.loanAssets.remove, { id, seen: { ...lost, newer: "keep" } });
   expect(await remains()).toBe(true);
-  // Whoever has changed it last knows what goes.
+  // The member who changed it last knows what goes.
   await expect(nora.mutation(api.loanAssets.remove, { id, seen: lost })).rejects.toThrow(/Caleb changed/);
   await caleb.mutation(api.loanAssets.remove, { id, seen: { ...lost, newer: "replace" } });
   expect(await remains()).toBe(false);

@@ -7,7 +7,7 @@ interface Deletion {
   loan: Doc<"newLoans">;
   /** What goes, and what goes with it. */
   ids: readonly string[];
-  /** "LAK-029, Bluestem": whoever is asked may be on another page by then. */
+  /** "LAK-029, Bluestem": the member may be on another page when the question comes. */
   of: string;
   noun: string;
 }
@@ -15,8 +15,8 @@ interface Deletion {
 const MOST_CHANGES = 500;
 
 /**
- * Whether the record stays, since its deletion had to wait for the line and a colleague has changed it meanwhile. Whoever
- * deleted it is asked. `seen` says until when they saw what others changed.
+ * Whether the record stays, because its deletion had to wait for the line and a colleague has changed it meanwhile. The
+ * member who deleted it is asked. `seen` says until when they saw what others changed.
  */
 export async function staysAfterChange(
   ctx: MemberMutationCtx,

@@ -8,11 +8,11 @@ import { rowsOfLoan } from "../rows";
 export type LiabilityInScenario = Doc<"loanLiabilities"> & {
   isBeingPaidOff: boolean;
   isExcluded: boolean;
-  /** Nobody knows it: a share of the balance stands in. */
+  /** The payment isn't known: a share of the balance stands in. */
   isPaymentAssumed: boolean;
-  /** The house that it rests on, by what somebody has said or by itself. */
+  /** The house that secures the debt: as a member has said, or the only possible one. */
   homeId: Id<"loanProperties"> | undefined;
-  /** It might as well rest on another one: somebody has to say. */
+  /** Another house might secure it as well: a member has to say. */
   isHomeAssumed: boolean;
   /** That house, another one than the loan's own, is being sold. */
   isHomeSold: boolean;
@@ -61,7 +61,7 @@ export async function liabilitiesIn(
   const mortgages = rows.filter((row) => MORTGAGES.includes(row.type) && row.balance !== 0 && !row.closesWithLoan);
   return rows.map((row) => {
     const home = homes.get(row);
-    // Nobody sells a home whose mortgage goes on: what else it secures is paid off in cash. Without a word on its home a lien
+    // Nobody sells a home whose mortgage goes on: what else it secures is paid off in cash. A lien that names no home
     // goes with any that is sold.
     const beside = row.propertyId ? mortgages.filter((each) => each !== row && homes.get(each) === home) : mortgages;
     const isGoingOn = beside.length > 0 && !beside.some(({ isBeingPaidOff }) => isBeingPaidOff);

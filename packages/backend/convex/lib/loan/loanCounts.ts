@@ -80,7 +80,7 @@ export class LoanCounting {
       this.add(scope, change);
       if (belongsToLoanView(loan, "closed")) this.add(closedOn(scope, dayAt(loan.closedAt!)), { ...NONE, all: sign });
     }
-    // Whatever has become of it.
+    // Counted in any state and stage.
     if (loan.leadSourceId) this.add(sourceScope(loan.leadSourceId), { ...NONE, all: sign });
   }
 

@@ -58,7 +58,7 @@ export async function loanFileOf(
   const borrowerLabels = labelled("BORROWER", borrowers);
   const jobLabels = labelled("EMPLOYER", jobs);
   const subject = houses.find(({ _id }) => _id === loan.subjectPropertyId);
-  // What somebody buys isn't theirs yet.
+  // A home that the borrower is buying isn't theirs yet.
   const owned = houses.filter((house) => house !== subject || scenario.purpose?.kind === "refinance");
   // Of what none of the borrowers owns, the agencies count nothing.
   const ownersOf = (ids: readonly string[]) => {
@@ -187,7 +187,7 @@ export const openLoanFile = (file: LoanFile, orgId: Id<"organizations">): string
 
 const EXPENSES = new Map(valuesOf(mismo.ExpenseBase).map((type) => [splitTitle(type), type]));
 
-/** Support and the like are stored as debts to nobody, by the name of their kind. */
+/** Support and the like are stored as debts without a creditor, by the name of their kind. */
 const expenseType = ({ type, holderName, balance, accountId }: Doc<"loanLiabilities">) =>
   type === "Other" && !balance && !accountId && holderName !== "Other" ? EXPENSES.get(holderName) : undefined;
 
@@ -403,7 +403,7 @@ function creditsOf(
   };
 }
 
-/** What somebody has answered about it holds over the file that the loan came from. */
+/** A member's answer about the buydown holds over the file that the loan came from. */
 function buydownOf({ scenario, pricing }: Costs["source"]): { durationMonths?: number } | undefined {
   const answer = pricing?.answers?.[catalogInputKey("temporaryBuydown")]?.value;
   const months = Object.keys(BUYDOWNS).find((each) => BUYDOWNS[Number(each)] === answer);

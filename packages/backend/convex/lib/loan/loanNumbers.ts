@@ -9,7 +9,7 @@ const rowOf = ({ db }: MutationCtx, teamId: Id<"teams">) =>
     .withIndex("by_teamId", (q) => q.eq("teamId", teamId))
     .unique();
 
-/** The team's next number. Whoever takes several has those that follow it as well. */
+/** The team's next number. A caller that takes several has those that follow it as well. */
 export async function takeLoanNumber(ctx: MutationCtx, teamId: Id<"teams">, count = 1): Promise<number> {
   const row = await rowOf(ctx, teamId);
   const { next } = row ?? { next: 1 };

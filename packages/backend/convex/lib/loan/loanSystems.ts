@@ -49,7 +49,7 @@ export const sealEncompassFile = (file: EncompassFile, orgId: Id<"organizations"
 export const openEncompassFile = (sealed: string, orgId: Id<"organizations">): EncompassFile =>
   JSON.parse(unseal(sealed, orgId)) as EncompassFile;
 
-/** Two loans for one there would have two officers call the same borrower. */
+/** Two loans here for one there would have two officers call the same borrower. */
 export async function refuseSecond(ctx: QueryCtx, orgId: Id<"organizations">, encompassLoanId: string): Promise<void> {
   const known = await ctx.db
     .query("newLoans")

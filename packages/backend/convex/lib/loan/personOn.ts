@@ -3,7 +3,7 @@ import { fail } from "../errors";
 import type { MemberQueryCtx } from "../functions";
 import { findId } from "../rows";
 
-/** People keep the ids of the older model in links that were sent out. */
+/** Links that were sent out earlier name people by their ids in the older model. */
 export async function personOn(
   ctx: MemberQueryCtx,
   loan: Doc<"newLoans">,

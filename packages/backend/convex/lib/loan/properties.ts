@@ -56,7 +56,7 @@ export function flatProperty(property: Doc<"loanProperties">) {
   };
 }
 
-/** Of a building with several units somebody has to say how many: limits and guidelines depend on it. */
+/** Of a building with several units a member has to say how many: limits and guidelines depend on it. */
 export function classificationFor(
   type: ClassifiedPropertyType,
   known: PropertyClassification | undefined,

@@ -17,7 +17,7 @@ export const addressOf = ({ streetAddress, city, state, zip }: Address) =>
 export const isWholeAddress = ({ streetAddress, city, state, zip }: Address): boolean =>
   streetAddress.trim() !== "" && city.trim() !== "" && Object.hasOwn(stateNames, state) && zipCode5(zip) !== "";
 
-/** What is known of a loan's taxes, to tell whether somebody has entered others since. */
+/** What is known of a loan's taxes, to tell whether a member has entered others since. */
 export const taxesOf = (costs: Doc<"newLoans">["housingCosts"]): string =>
   JSON.stringify([costs?.annualPropertyTaxAmountCents ?? null, costs?.propertyTaxInstallments ?? []]);
 

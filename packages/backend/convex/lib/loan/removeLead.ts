@@ -29,20 +29,20 @@ const activitiesOf = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
   ctx.db.query("activities").withIndex("by_loanId_happenedAt", (q) => q.eq("loanId", loanId));
 
 /**
- * Whether a member has done anything about a lead, or somebody was written to or has answered. Nobody is reached at the
- * number of an invented one.
+ * Whether a member has done anything about a lead, or a message was sent to its borrower or came from them. An invented
+ * lead's number reaches nobody.
  */
 export async function isWorkedOn(ctx: QueryCtx, { _id }: Loan, isInvented: boolean): Promise<boolean> {
   const activities = await activitiesOf(ctx, _id).take(100);
   const isWork = ({ actor, event, entities }: Doc<"activities">) => {
     if (event.kind === "created") return false;
-    // Whoever stands in another file as well hasn't asked again.
+    // A borrower who is in another imported file as well hasn't asked again.
     if (event.kind === "askedAgain") return actor.kind !== "member";
     if (actor.kind === "member") return true;
     return !isInvented && (actor.kind === "person" || entities.length > 0);
   };
   if (activities.length === 100 || activities.some(isWork)) return true;
-  // Whoever opens a loan begins its notes: the first version is empty.
+  // Opening a loan creates its notes: the first version is empty.
   if (((await notesOf(ctx, _id))?.latestVersion ?? 1) > 1) return true;
   for (const table of WORK) if (await rowsOf(ctx, table, _id).first()) return true;
   const meeting = await ctx.db
@@ -52,7 +52,7 @@ export async function isWorkedOn(ctx: QueryCtx, { _id }: Loan, isInvented: boole
   return meeting !== null;
 }
 
-/** Takes away a lead that nobody has worked on, as if it had never come. */
+/** Removes a lead that no member has worked on, as if it had never come. */
 export const removeLead = (given: MutationCtx, { _id }: Loan): Promise<void> =>
   batch(given, async (ctx) => {
     for (const person of await peopleOf(ctx, _id)) {

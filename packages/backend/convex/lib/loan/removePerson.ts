@@ -13,7 +13,9 @@ const PERSON_ROWS = [
   "loanIncomes",
 ] as const;
 
-/** Takes somebody off the loan with all that is theirs alone. What they own or owe with others stays with the others. */
+/**
+ * Takes a person off the loan with all that is theirs alone. What they own or owe with others stays with the others.
+ */
 export async function removePerson(ctx: MutationCtx, person: Person): Promise<void> {
   for (const table of PERSON_ROWS) {
     const rows = await ctx.db
@@ -32,7 +34,7 @@ export async function removePerson(ctx: MutationCtx, person: Person): Promise<vo
   await ctx.db.delete(person._id);
 }
 
-/** Somebody, with what would go with them. */
+/** A person, with the records that would go with them. */
 export async function recordsOfPerson(ctx: QueryCtx, { _id, loanId }: Person): Promise<string[]> {
   const byPerson = (table: "loanIncomes" | "loanEmployments") =>
     ctx.db

@@ -85,7 +85,7 @@ test("a stage that was picked by mistake leaves nothing behind", async () => {
     await set({ stage: "lead" });
     expect(await standing()).toEqual(before);
   }
-  // They had applied before somebody noted it.
+  // They had applied before a member noted it.
   await set({ applicationDate: "2026-03-06" });
   for (const stage of ["application", "lead"] as const) {
     await set({ stage });

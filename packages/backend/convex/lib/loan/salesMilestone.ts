@@ -23,7 +23,7 @@ export async function noteContact(
   });
 }
 
-/** Somebody has chosen the rate at which the loan is offered. */
+/** Whether a member has chosen the rate at which the loan is offered. */
 export const isRateChosen = (before: Doc<"loanScenarios"> | null, after: Doc<"loanScenarios"> | null): boolean => {
   const chosen = after?.rate?.noteRatePercent;
   return before !== null && chosen !== undefined && chosen !== before.rate?.noteRatePercent;

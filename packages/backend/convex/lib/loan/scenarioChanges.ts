@@ -22,7 +22,10 @@ export function wholeCents(amount: number | undefined): void {
 
 const isPercent = (value: number | undefined) => value === undefined || (value >= 0 && value <= 100);
 
-/** Every schedule of the loan has an entry for each month: what isn't refused here would stop whoever opens the loan. */
+/**
+ * Every schedule of the loan has an entry for each month: absurd terms that aren't refused here would freeze the loan's
+ * pages for everybody who opens it.
+ */
 export function checkTerms(terms: Terms): void {
   wholeCents(terms.baseLoanAmountCents);
   wholeCents(terms.noteAmountCents);

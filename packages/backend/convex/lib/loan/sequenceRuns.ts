@@ -85,14 +85,14 @@ export async function wakeSoon(ctx: MutationCtx, runId: Id<"sequenceRuns">, dueA
 export const holdRun = (ctx: MutationCtx, { _id, pausedAt = Date.now() }: Run, resumable: boolean) =>
   ctx.db.patch(_id, { paused: true, resumable, pausedAt });
 
-/** A paused loan holds its sequences. Once it is active again, somebody decides whether they go on. */
+/** A paused loan holds its sequences. Once it is active again, a member decides whether they go on. */
 export async function holdRunsOf(ctx: MutationCtx, loan: Doc<"newLoans">, before: Doc<"newLoans">): Promise<void> {
   if (loan.state === before.state || (loan.state !== "paused" && before.state !== "paused")) return;
   const isActive = loan.state !== "paused";
   for (const run of await runningRunsOf(ctx, loan._id)) if (run.paused || !isActive) await holdRun(ctx, run, isActive);
 }
 
-/** What ends with a run: leads in the dialer, and texts and letters that nobody has taken yet. */
+/** What ends with a run: its leads in the dialer, and texts and letters that haven't been handed over yet. */
 async function withdraw(ctx: MutationCtx, { _id, messageId, letterId }: StepRun, reason: string): Promise<void> {
   const dial = await ctx.db
     .query("pendingDials")

@@ -8,8 +8,8 @@ import { takeInMeetings } from "../receiveEvent";
 type Person = Doc<"loanPeople">;
 
 /**
- * Members talk, write and agree on a meeting first, and enter the loan, its next borrower or a new number then: the loan gets
- * what they had with whoever is reached there.
+ * Members often talk, write and agree on a meeting before they enter the loan, its next borrower or a new number: the
+ * loan then gets what they had with that person.
  */
 export async function takeInEarlier(
   ctx: MutationCtx,

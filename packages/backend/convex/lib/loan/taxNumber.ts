@@ -12,7 +12,7 @@ export function sealedTaxNumber(value: string, orgId: Id<"organizations">, type?
   return { type: type ?? (isItin ? "ITIN" : "SSN"), valueSealed: seal(value, orgId) };
 }
 
-/** The number is stored letter by letter: half of it would be a stranger's. */
+/** The number is stored letter by letter as it is typed: half of it could be a stranger's. */
 export function isWhole(number: TaxNumber | undefined, orgId: Id<"organizations">): number is TaxNumber {
   if (!number) return false;
   try {

@@ -5,7 +5,7 @@ import { findOwnRow } from "../rows";
 import { canOpenLoan } from "./loanAccess";
 import { personOf } from "./loanPeople";
 
-// People are known to whoever may open their loan, and to nobody else.
+// Only members who may open a loan know its people.
 
 type Person = Doc<"loanPeople">;
 
@@ -14,7 +14,7 @@ async function isVisible(ctx: QueryCtx, viewer: Pick<Caller, "membership" | "tea
   return loan !== null && canOpenLoan(viewer, loan);
 }
 
-/** Those of them whom a member may see, whoever asks. */
+/** Those of them whom this member may see. */
 export async function visibleTo(
   ctx: QueryCtx,
   membershipId: Id<"organizationMemberships">,
@@ -27,7 +27,7 @@ export async function visibleTo(
   return people.filter((_, place) => visible[place]);
 }
 
-/** Somebody whom the caller may see. */
+/** A person whom the caller may see. */
 export async function visibleContact(
   ctx: QueryCtx & { caller: Caller },
   contactId: string,

@@ -28,10 +28,10 @@ export async function findByRecipients(
     .first();
 }
 
-/** More conversations than anybody has with us. */
+/** More conversations than any person has with us. */
 const MOST_WITH_ONE = 50;
 
-/** The conversations in which somebody gets texts from us, whichever member's, and their place there. The latest first. */
+/** The conversations in which a person gets texts from us, from any member, and their place there. The latest first. */
 export async function placesOf(
   ctx: QueryCtx,
   phoneNumber: string,

@@ -162,8 +162,8 @@ export async function renameAt(ctx: MutationCtx, orgId: Id<"organizations">, pho
 type Named = Pick<Participant, "name" | "email" | "entity">;
 
 /**
- * How a conversation calls whoever is at a number: as the loan does that it is about. Colleagues' borrowers have a name once
- * they have written themselves, and nothing else.
+ * The name that a conversation shows for a number: the one on the loan that it is about. A colleague's borrower is
+ * shown by name once they have written themselves, and with nothing else.
  */
 async function namedAt(
   ctx: QueryCtx,
@@ -202,13 +202,13 @@ export async function renameIn(ctx: MutationCtx, conversation: Conversation): Pr
   for (const item of await itemsOf(ctx, conversationId)) await ctx.db.patch(item._id, { searchText });
 }
 
-/** Somebody's places in a member's conversations: the one with them alone, and those with several people. */
+/** A person's places in a member's conversations: the one with them alone, and those with several people. */
 export const placesAt = async (ctx: QueryCtx, ownerMembershipId: Id<"organizationMemberships">, phoneNumber: string) =>
   (await placesOf(ctx, phoneNumber)).flatMap(({ place, conversation }) =>
     conversation.ownerMembershipId === ownerMembershipId ? place : [],
   );
 
-/** What the member last wrote to somebody, alone or with others. */
+/** What the member last wrote to this person, alone or with others. */
 export async function lastWrittenTo(
   ctx: QueryCtx,
   places: readonly Participant[],
@@ -239,7 +239,7 @@ export async function createConversation(
   { owner, number, recipients, loanId, state, at }: NewConversation,
 ): Promise<Conversation> {
   const { _id: ownerMembershipId, orgId } = owner;
-  // Whoever has written is answered: a conversation that a member begins is yet to be set up.
+  // A person who has written is answered: only a conversation that the member begins still has to be set up.
   const isAnswer = state !== "initializing";
   const people = await Promise.all(
     recipients.map((phoneNumber) => namedAt(ctx, { orgId, loanId, ownerMembershipId }, phoneNumber, isAnswer)),
@@ -299,7 +299,7 @@ export async function addMessage(
   });
   const sender = await ctx.db.get(message.participantId);
   const isReceived = sender !== null && isRecipient(sender);
-  // Who answers a number that somebody has typed may be a colleague's borrower.
+  // The person at a number that the member has typed may be a colleague's borrower.
   if (isReceived && !sender.name) await renameIn(ctx, conversation);
   const participants = await participantsOf(ctx, conversationId);
   const searchText = searchTextOf(participants, message.body);
@@ -308,7 +308,7 @@ export async function addMessage(
     activityAt: at,
     updatedAt: at,
     searchText,
-    // Whoever writes again isn't done with.
+    // A new message brings an archived conversation back.
     ...(isReceived && { archived: false }),
   });
   for (const item of await itemsOf(ctx, conversationId)) {

@@ -11,8 +11,8 @@ type Member = Doc<"organizationMemberships">;
 const MOST = 200;
 
 /**
- * Texts, and letters that belong to a loan, which somebody hadn't read when they left reach whoever would get them now. Tells
- * whether there are more.
+ * Unread texts, and unread letters that belong to a loan, of a member who has left go to the member who would get them
+ * now. Returns whether there are more.
  */
 export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
   let texts = 0;
@@ -31,11 +31,11 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
     const next = await whoSeesTo(ctx, { orgId: item.orgId, loan: loanId && (await ctx.db.get(loanId)) });
     if (!next) return false;
     if (conversation) await handOnTexts(ctx, conversation, item, next);
-    // What a doctor writes to somebody is for nobody else.
+    // Private letters, as from a doctor, stay with the member who left.
     else if (thread?.loanId && !(await threadItemOf(ctx, next._id, thread._id)))
       await listThread(ctx, thread, next, null, { markedUnread: item.markedUnread });
     texts += item.unreadCount;
-    // It may be told more than once that somebody has left.
+    // The sign-in service may report more than once that a member has left.
     await ctx.db.patch(item._id, {
       isUnread: false,
       markedUnread: false,
@@ -47,7 +47,7 @@ export async function handOnUnreadOf(ctx: MutationCtx, left: Id<"organizationMem
   return unread.length === HANDED_ON;
 }
 
-/** They join what the next one has written with the same people, and are answered from there. */
+/** The texts join the next member's own conversation with the same people, and are answered from there. */
 async function handOnTexts(ctx: MutationCtx, conversation: Conversation, item: Item, next: Member): Promise<void> {
   const people = await participantsOf(ctx, conversation._id);
   const phoneOf = new Map(people.filter(isRecipient).map((one) => [one._id, one.phoneNumber]));

@@ -60,7 +60,7 @@ export async function offerAgain(ctx: MutationCtx, message: Message): Promise<bo
   return true;
 }
 
-/** A text that nobody has handed over won't be. */
+/** Marks a text as failed that no job will hand over any more. */
 export async function giveUp(ctx: MutationCtx, message: Message, submitError: string): Promise<void> {
   const updatedAt = Math.max(Date.now(), message.updatedAt + 1);
   await ctx.db.patch(message._id, { submissionState: "failed", submitError, updatedAt });

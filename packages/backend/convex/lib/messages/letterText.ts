@@ -72,7 +72,7 @@ function addressOf(link: string, words: string): string {
   return /^https?:/i.test(link) && !isTold ? ` (${link.trim()})` : "";
 }
 
-/** Of a rate table nobody may read one column for another: empty cells count as well. */
+/** In a rate table a reader must not take one column for another: empty cells count as well. */
 function rowText(row: string): string {
   const cells = row.split(CELL).map((cell) => cell.trim());
   return cells.filter(Boolean).length > 1 ? cells.join(" | ").replaceAll("  ", " ").trim() : cells.join("");
@@ -125,7 +125,7 @@ const QUOTES = [
   /^From: [^\n\r]*\r?\n(?:Sent|Date|To|Subject): /m,
 ];
 
-/** What somebody says in a letter, without what they answer to. */
+/** The writer's own words in a letter, without what they answer to. */
 export function ownWords(text: string): string {
   const beginnings = QUOTES.map((quote) => text.search(quote)).filter((place) => place >= 0);
   return text.slice(0, Math.min(...beginnings, text.length)).trim();

@@ -8,7 +8,7 @@ interface LoggedLetter {
   actor: Doc<"activities">["actor"];
   actionText: string;
   at?: number;
-  /** Who got a letter that doesn't belong to the loan: its log says no more than that they were written to. */
+  /** The member who got a letter that doesn't belong to the loan: its log only says that they were written to. */
   privateTo?: string | undefined;
 }
 

@@ -7,7 +7,7 @@ import { messagesOf } from "./conversationRows";
 type Message = Doc<"smsMessages">;
 type Sender = Pick<Doc<"smsParticipants">, "_id" | "conversationId">;
 
-/** Somebody has tapped a sign on a message, or with null taken it back. */
+/** A person has tapped a sign on a message, or with null taken it back. */
 export async function setReaction(
   ctx: MutationCtx,
   message: Message,
@@ -20,7 +20,7 @@ export async function setReaction(
   await ctx.db.patch(message._id, { reactions: [...others, mine], updatedAt });
 }
 
-/** So far back people react. */
+/** How many messages back people react. */
 const LOOKED_THROUGH = 100;
 
 interface Quoted {
@@ -40,8 +40,8 @@ async function findQuoted(ctx: QueryCtx, sender: Sender, quoted: string): Promis
 }
 
 /**
- * What somebody says themselves in a text that quotes one of ours, sent to them alone or with others. Null when it is nothing
- * but a reaction, which stands with the quoted message then: a heart for "Reply STOP to opt out" asks for no end.
+ * The writer's own words in a text that quotes one of ours, sent to them alone or with others. Null when it is nothing
+ * but a reaction, which is then shown with the quoted message: a heart for "Reply STOP to opt out" asks for no end.
  */
 export async function takeReaction(ctx: MutationCtx, senders: readonly Sender[], text: string): Promise<string | null> {
   const written = readWrittenReaction(text);
@@ -54,7 +54,7 @@ export async function takeReaction(ctx: MutationCtx, senders: readonly Sender[],
   const { sender, message } = quoted;
   const { isRemoval, value } = readReactionCommand(written.command);
   const reaction = isRemoval ? null : value;
-  // The company may report it again after somebody has seen it.
+  // The company may report a reaction again after the member has seen it.
   const isKnown = message.reactions?.some((one) => one.participantId === sender._id && one.reaction === reaction);
   if (isKnown) return null;
   await setReaction(ctx, message, sender._id, reaction);

@@ -49,7 +49,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   const words = body ? await takeReaction(ctx, places, body) : "";
   if (words === null) return;
   const before = await lastWrittenTo(ctx, places);
-  // Also what answers a text to several people: the others are none of their business.
+  // Also for an answer to a text that went to several people: the others don't get to see it.
   const conversation =
     (await findByRecipients(ctx, owner._id, [from])) ??
     (await createConversation(ctx, {
@@ -87,7 +87,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   await notify(ctx, { membershipIds: [owner._id], payload, subjectId: conversation._id });
   const loan = arrival.loan ?? (conversation.loanId && (await ctx.db.get(conversation.loanId)));
   const officerId = loan?.assignedLoanOfficerId;
-  // The loan may have changed hands. Its log has the words, for whom the conversation isn't theirs.
+  // The loan may have changed hands. Its log has the words for the new officer, who can't see the conversation.
   if (loan && officerId && officerId !== owner._id) {
     const { teamIdentifier, loanNumber } = loan;
     const about = { ...payload, teamIdentifier, loanNumber: Number(loanNumber) };

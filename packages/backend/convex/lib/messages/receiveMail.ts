@@ -88,7 +88,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const { owner, person, loan, isOfLoan, addressee } = found;
   const copies = await threadsHaving(ctx, headerId);
   for (const { _id } of copies) if (await threadItemOf(ctx, owner._id, _id)) return;
-  // Couples share an address: whoever of them signs has written, be it to the officer of the other one's loan.
+  // Couples share an address: the one who signs has written, even to the officer of the other one's loan.
   const people = person ? await peopleAt(ctx, owner.orgId, from) : [];
   const signers = people.filter(({ fullName }) => isSameName(fullName, mail.senderName));
   const writer = signers.find(({ loanId }) => loanId === person?.loanId) ?? signers[0] ?? person;
@@ -110,7 +110,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
       to: [{ name: owner.fullName, address: to }],
     },
   });
-  // It is one answer, whoever else has it.
+  // It is one answer, also when other members have a copy of it.
   if (copies.some(({ orgId, loanId }) => orgId === owner.orgId && loanId !== undefined)) return;
   if (loan)
     await logLetter(ctx, {
@@ -128,7 +128,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   // The subject of an answer is ours: "Stop paying rent".
   const ownText = ownWords(text) || (isAnswer(subject) ? "" : subject);
   const answer = { from, medium: "email" as const, subject };
-  // Nobody knows who wants to hear no more. Whoever got the letter may.
+  // The sender is unknown, so their "stop" can't be stored for anybody. The member who got the letter reads it.
   if (!loan && wordIn(ownText) === "stop")
     await addReplyTask(ctx, { orgId: owner.orgId, toId: owner._id }, { ...answer, words: [{ text: message, at }] });
   await handleReply(ctx, {

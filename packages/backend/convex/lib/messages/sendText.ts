@@ -36,8 +36,8 @@ export async function openConversation(
   const known = await findByRecipients(ctx, owner._id, recipients);
   if (known) {
     if (!loanId || known.loanId === loanId) return known;
-    // Who comes back with another loan has one conversation for both: it is about the one that was last written from. A
-    // loan on which none of them stands, as when a recipient was replaced, says nothing about it.
+    // A borrower who comes back with another loan has one conversation for both: it is about the loan that was last
+    // written from. A loan on which none of the recipients stands, as when one was replaced, isn't taken for it.
     const onLoan = known.loanId ? await peopleOf(ctx, loanId) : [];
     const isTheirs = onLoan.some(({ mobilePhone = "" }) => recipients.includes(mobilePhone));
     if (known.loanId && !isTheirs) return known;
@@ -56,7 +56,7 @@ export async function openConversation(
   return conversation;
 }
 
-/** Whoever writes back has read what was there. */
+/** A member who writes back has read what was there. */
 export async function readByAnswering(
   ctx: MutationCtx,
   membershipId: Id<"organizationMemberships">,

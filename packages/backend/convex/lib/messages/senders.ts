@@ -15,7 +15,7 @@ export const disabledReason = (number: Doc<"telephonyNumbers"> | null): string |
 
 export const OPTED_OUT = "This contact has opted out of text messages.";
 
-/** Colleagues' borrowers are numbers to whoever types theirs. */
+/** Members who type the number of a colleague's borrower see only the number. */
 async function nameAt(ctx: QueryCtx, { orgId, _id: membershipId }: Member, phone: string): Promise<string> {
   const person = await personAt(ctx, orgId, phone, { membershipId, isTyped: true });
   return person?.fullName || formatPhone(phone);

@@ -24,7 +24,7 @@ export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): 
   }
 }
 
-/** Who writes to a member first gets their loan then: its log tells what was said. */
+/** A borrower may write to a member before their loan is entered: its log then gets what was said. */
 export async function takeInLetters(
   ctx: MutationCtx,
   { _id: membershipId, fullName }: Doc<"organizationMemberships">,

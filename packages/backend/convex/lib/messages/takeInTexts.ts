@@ -9,7 +9,10 @@ import { namesOf } from "./conversations";
 
 const LATEST = 20;
 
-/** Who writes first gets their loan then: its log tells what was said, also to whoever works on it next. */
+/**
+ * A borrower may text before their loan is entered: its log then gets what was said, also for the members who work on
+ * it next.
+ */
 export async function takeInTexts(
   ctx: MutationCtx,
   membershipId: Id<"organizationMemberships">,
@@ -18,7 +21,7 @@ export async function takeInTexts(
 ): Promise<void> {
   const number = parseAnyPhone(mobilePhone ?? "")?.e164;
   const conversation = number && (await findByRecipients(ctx, membershipId, [number]));
-  // What somebody with another loan has written stands in that one's log.
+  // What the person has written about another loan is in that one's log.
   if (!conversation || (await peopleAt(ctx, orgId, number)).length > 1) return;
   const people = await participantsOf(ctx, conversation._id);
   const texts = await messagesOf(ctx, conversation._id).take(LATEST);

@@ -119,7 +119,7 @@ export async function addLetter(
   { owner, contact, loanId, subject, letter, isAutomatic = false, details }: Letter,
 ): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
   const other = contact ? { contactId: contact._id } : { strangerAddress: correspondentOf(letter) };
-  // Whoever gets the loan's letters later gets no others along with them.
+  // The next owner of the loan's letters must not get letters of other loans along with them.
   const known = (await threadsAbout(ctx, owner, subject, other)).find(
     ({ thread }) => !contact || (thread.loanId === undefined) === (loanId === undefined),
   );
@@ -139,7 +139,7 @@ export async function addLetter(
   // What we write by ourselves doesn't bring back what its owner is done with.
   const archived = letter.direction === "outbound" && known?.item.archived;
   const { isUnread = false, markedUnread = false, readThrough = "" } = known?.item ?? {};
-  // Whoever writes back has read what was there; what the program answers for them they may not have.
+  // A member who writes back has read what was there; when the program answers for them, they may not have.
   const isMissed = letter.direction === "inbound" ? markedUnread || readThrough >= timestamp : isAutomatic && isUnread;
   await listThread(ctx, thread, owner, known?.item, { archived, markedUnread: isMissed });
   return { thread, message: (await ctx.db.get(messageId))! };

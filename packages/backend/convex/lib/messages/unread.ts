@@ -25,7 +25,10 @@ async function countAll({ db }: QueryCtx, membershipId: MemberId): Promise<numbe
   return unread.length;
 }
 
-/** Stands on every screen. Who reads letters elsewhere has thousands of unread ones, which nobody could read each time. */
+/**
+ * Shown on every screen. A member who reads letters elsewhere has thousands of unread ones: too many to count each
+ * time.
+ */
 export const unreadCountOf = async (ctx: QueryCtx, membershipId: MemberId): Promise<number> =>
   (await storedCount(ctx, membershipId))?.unread ?? countAll(ctx, membershipId);
 
@@ -48,7 +51,7 @@ export class UnreadCounting {
         continue;
       }
       const unread = await countAll(ctx, membershipId);
-      // Of more nobody knows how many there are: a total that begins too low would stay so for ever.
+      // Above this the count isn't known: a total that begins too low would stay wrong for ever.
       if (unread < MOST_COUNTED) await ctx.db.insert("inboxCounts", { membershipId, unread });
     }
   }

@@ -8,7 +8,7 @@ import { peopleAt, wayOf } from "../loan/loanPeople";
 import { whoSeesTo } from "../organization/takeOver";
 import { threadItemOf, lettersOf, threadsAbout } from "./threads";
 
-// Whose letter it is. A letter belongs to whoever wrote it and whoever got it: only what a loan's borrower and its officer
+// Whose letter it is. A letter belongs to the member who wrote or got it: only what a loan's borrower and its officer
 // write to each other belongs to the loan as well.
 
 type Member = Doc<"organizationMemberships">;
@@ -68,7 +68,7 @@ async function findAnswered(ctx: QueryCtx, { userId }: Member, inReplyTo = ""): 
     const thread = (await ctx.db.get(letter.threadId))!;
     const member = await membershipOf(ctx, userId, thread.orgId);
     if (!member) continue;
-    // Somebody has left that company. What is written to its borrowers goes on there.
+    // The member has left that company. What is written to its borrowers goes on there.
     const loan = !worksHere(member) && thread.loanId ? await ctx.db.get(thread.loanId) : null;
     const owner = loan ? await whoSeesTo(ctx, { orgId: thread.orgId, loan }) : member;
     const isOwn = (await threadItemOf(ctx, member._id, thread._id)) !== null;
@@ -78,8 +78,8 @@ async function findAnswered(ctx: QueryCtx, { userId }: Member, inReplyTo = ""): 
 }
 
 /**
- * Who works for several companies may have one mailbox for all: a new letter is for the one in which they have its sender's
- * loan, else for one that knows the sender.
+ * A member of several companies may have one mailbox for all: a new letter is for the company in which they have its
+ * sender's loan, else for one that knows the sender.
  */
 async function companyKnowing(ctx: QueryCtx, member: Member, other: string): Promise<Member> {
   const others = (await membershipsOf(ctx, member.userId)).filter((one) => worksHere(one) && one._id !== member._id);
@@ -94,7 +94,7 @@ async function companyKnowing(ctx: QueryCtx, member: Member, other: string): Pro
   return knowing[0] ?? member;
 }
 
-/** The member's latest talk with somebody under a subject. */
+/** The member's latest thread with a person under a subject. */
 async function threadWith(ctx: QueryCtx, member: Member, { other, subject }: Correspondence) {
   const people = await peopleAt(ctx, member.orgId, other);
   const found = await Promise.all(people.map(({ contactId }) => threadsAbout(ctx, member, subject, { contactId })));
@@ -118,12 +118,13 @@ export async function findLetterOwner(ctx: QueryCtx, letter: Correspondence): Pr
   const isNamed = answered?.isOwn && answered.letter.direction === "outbound";
   const before = (isNamed ? answered.letter : thread && (await lastSentIn(ctx, thread._id))) ?? undefined;
   const person = await personAt(ctx, orgId, other, { loanId: thread?.loanId, membershipId: owner._id });
-  // People write from work what they got at home. Of several who got a letter, nobody knows who answers.
+  // People answer from work what they got at home. When several people got a letter, the program can't tell which of
+  // them answers.
   const addressee = !person && isNamed && before?.to.length === 1 ? before.to[0]?.address : undefined;
   const loanId = person?.loanId ?? (addressee && thread?.loanId);
   const loan = loanId ? await ctx.db.get(loanId) : null;
   if (!loan) return { ...nobody, person };
-  // What left here for the loan, as from a sequence, is answered to the loan, whoever had it then.
+  // What left here for the loan, as from a sequence, is answered to the loan, even if another officer had it then.
   const isAnswer = thread?.loanId === loan._id && before?.clientMessageId !== undefined;
   const isOfLoan = isAnswer || (await whoSeesTo(ctx, { orgId, loan }))?._id === owner._id;
   return { owner, person, loan, isOfLoan, before, addressee: addressee && wayOf(addressee) };

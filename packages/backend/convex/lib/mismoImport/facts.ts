@@ -1,8 +1,8 @@
 import { centsToDollars, dollarsToCents } from "@velto/utils/money";
 import { isCalendarDate } from "@velto/utils/calendar-date";
 
-// What a loan file holds, as the tables hold it. Files come from anybody's system: a code outside the lists, an amount
-// that is none and a date that doesn't exist are left out, and never keep the rest of the file from being stored.
+// What a loan file holds, as the tables hold it. Files come from any system: a code outside the lists, an invalid
+// amount and a date that doesn't exist are left out, and never keep the rest of the file from being stored.
 
 export function known<Code extends string>(codes: readonly Code[], value: string | undefined): Code | undefined {
   return codes.find((code) => code === value);

@@ -129,8 +129,8 @@ const kindIn = <Kind extends string>(kinds: Readonly<Record<Kind, string>>, inco
 type Job = ReturnType<typeof importedEmployment>;
 
 /**
- * Whether the page of its job shows an income. Others, as a soldier's pay, stand by themselves: nobody could correct them
- * there, and the job's first edit would take them away or count them twice.
+ * Whether the page of its job shows an income. Others, as a soldier's pay, are stored apart from the job: its page
+ * couldn't correct them, and its first edit would remove them or count them twice.
  */
 export function isShownWithJob(income: Income, { employmentStatusType, selfEmployedIndicator }: Job): boolean {
   const kinds: Readonly<Record<string, string>> = selfEmployedIndicator ? PROFIT : PAY;

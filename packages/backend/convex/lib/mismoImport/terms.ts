@@ -121,7 +121,7 @@ export function importedScenario(file: Mismo34Loan): NewScenario {
         : undefined,
   });
   if (!loanSetup.interestOnly) return scenario;
-  // Where the file doesn't say for how long, somebody has to: such a loan mustn't pass for an amortizing one.
+  // Where the file doesn't say for how long, the officer has to: such a loan mustn't pass for an amortizing one.
   return { ...scenario, interestOnlyTermMonths: count(loanSetup.interestOnlyTermInMonths, 600) || undefined };
 }
 

@@ -25,7 +25,10 @@ interface Notice {
   link?: string;
 }
 
-/** A new lead may be news for hundreds: on a hosted deployment telling them all would be too much for what made it. */
+/**
+ * A new lead may be news for hundreds of members: on a hosted deployment, telling them all in the same transaction
+ * would exceed its limits.
+ */
 const AT_ONCE = 100;
 
 /** Tells members, each on the channels that they have switched on for this kind. */
@@ -59,7 +62,7 @@ async function notifyMember(
   if (settings?.email[kind]) await mail(ctx, member, notification);
 }
 
-/** Everybody has a row for it, shown in the program or not: links of the other channels lead to it. */
+/** Every notice has a row, shown in the program or not: links of the other channels lead to it. */
 async function keep(
   ctx: MutationCtx,
   { _id: membershipId, orgId }: Doc<"organizationMemberships">,
@@ -69,7 +72,7 @@ async function keep(
   const { kind } = payload;
   const now = Date.now();
   const loanUrl = loan ? linkTo(loan, { payload, subjectId, count }) : link;
-  // Nobody can read what isn't shown: it would count up for ever.
+  // A notice that isn't shown is never read: it would count up for ever.
   const unread =
     subjectId && inApp
       ? await ctx.db
@@ -147,7 +150,7 @@ async function mail(
   notification: Doc<"notificationEvents">,
 ): Promise<void> {
   const { email = "" } = (await ctx.db.get(member.userId)) ?? {};
-  // The event itself must not fail for somebody's address.
+  // An invalid address must not make the event itself fail.
   if (!isMailAddress(email)) return;
   const { _id, count, loanUrl } = notification;
   const { title, body } = renderNotification(notification);

@@ -12,7 +12,7 @@ export const newLead = (loan: Doc<"newLoans">): NewLead => {
   return { kind: "newLead", loanId, state, teamIdentifier, loanNumber };
 };
 
-/** Whoever works a lead has something to decide, or somebody who waits. */
+/** Tells the loan's officer of a lead that needs a decision, or of a borrower who waits. */
 export async function tellOfLead(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,

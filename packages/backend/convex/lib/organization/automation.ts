@@ -12,7 +12,7 @@ export const NO_AUTOMATION: Automation = {
 };
 
 /**
- * Several states punish who records somebody untold. So calls are recorded only where they are to be written down, and
+ * Several states punish recording without notice. So calls are recorded only where they are to be written down, and
  * everybody on the line hears of it first.
  */
 export const recordsCalls = ({ realtimeTranscriptionEnabled, postCallTranscriptionEnabled }: Automation): boolean =>
@@ -24,7 +24,7 @@ export const storedAutomation = ({ db }: QueryCtx, orgId: Id<"organizations">) =
     .withIndex("by_orgId", (q) => q.eq("orgId", orgId))
     .first();
 
-/** What the program may do by itself for an organisation: nothing that nobody has switched on. */
+/** What the program may do by itself for an organisation: only what a member has switched on. */
 export async function automationOf(ctx: QueryCtx, orgId: Id<"organizations">): Promise<Automation> {
   const stored = await storedAutomation(ctx, orgId);
   if (!stored) return NO_AUTOMATION;

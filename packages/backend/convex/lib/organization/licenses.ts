@@ -8,7 +8,10 @@ import type { LoanChange } from "../triggers";
 
 type Member = Doc<"organizationMemberships">;
 
-/** Whoever offers terms needs the license of the property's state (12 U.S.C. 5103). An empty list counts as every state. */
+/**
+ * An officer who offers terms needs the license of the property's state (12 U.S.C. 5103). An empty list counts as every
+ * state.
+ */
 export function hasLicenseFor({ licensedStates = [] }: Pick<Member, "licensedStates">, state = ""): boolean {
   return !state || licensedStates.length === 0 || licensedStates.includes(state.toLowerCase());
 }
@@ -27,7 +30,7 @@ export async function checkLicense(ctx: MutationCtx, { oldLoan, newLoan }: LoanC
   if ((await runningRunsOf(ctx, newLoan._id)).length > 0) await tellOfMissingLicense(ctx, newLoan);
 }
 
-/** Nothing leaves by itself to such a lead: whoever runs the company finds somebody who may work it. */
+/** Nothing leaves by itself to such a lead: a manager has to find an officer who may work it. */
 export async function tellOfMissingLicense(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
   const officer = await unlicensedOfficer(ctx, loan);
   if (!officer) return;

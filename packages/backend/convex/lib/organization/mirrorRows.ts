@@ -29,7 +29,8 @@ export async function mirrorUser(ctx: MutationCtx, authId: string, row: UserRow 
   // Loans and messages still name people without an account; nobody can sign in as them any more.
   if (!row) return known ? endMemberships(ctx, known._id) : undefined;
   const { email, image } = row;
-  // An address belongs to one account. Whoever has lost theirs, as with an older copy of all accounts, is the same person.
+  // An address belongs to one account. A person who has lost theirs, as when an older copy of all accounts was brought
+  // back, is recognized by the address.
   const person = known ?? (await userByEmail(ctx, email));
   if (person) return ctx.db.patch(person._id, { authId, email, image: image ?? person.image });
   const name = { fullName: row.name, ...splitName(row.name) };
@@ -118,14 +119,15 @@ export async function mirrorMember(ctx: MutationCtx, authId: string, row: Member
     userByAuthId(ctx, row.userId),
     organizationByAuthId(ctx, row.organizationId),
   ]);
-  // Whoever was deleted meanwhile is no member either.
+  // A deleted person is no member either.
   if (!user || !organization) return;
   await syncMembership(ctx, { user, organization, authId, role: roleOf(row.role) });
 }
 
 /**
- * What somebody had still to do when they left, or became a borrower: nobody else would ever see it. A job of its own, for
- * there may be years of unread letters: if the news that they left failed for those, all that follows would wait behind it.
+ * Open work of a member who has left or became a borrower, which nobody else would ever see. It is a job of its own,
+ * for there may be years of unread letters: if it failed within the report that they left, all later reports would wait
+ * behind it.
  */
 async function scheduleHandOn(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
   await ctx.scheduler.runAfter(0, internal.mirror.handOn, { membershipId });
@@ -151,7 +153,7 @@ export async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizat
 
 const HOUR = 60 * 60_000;
 
-/** Whoever leaves takes their mailbox and calendar along. While the gateway is away, it is told again. */
+/** A member who leaves takes their mailbox and calendar along. While the gateway is away, it is told again. */
 async function endAccountsOf(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
   const accounts = await accountsOf(ctx, membershipId);
   for (const { _id: accountId } of accounts)
@@ -171,7 +173,7 @@ interface Joining {
   role: Role;
 }
 
-/** Somebody who comes back takes up the old membership, with its loans and conversations. */
+/** A member who comes back takes up the old membership, with its loans and conversations. */
 async function syncMembership(ctx: MutationCtx, { user, organization, authId, role }: Joining): Promise<void> {
   const fields = { authId, role, isRemoved: false };
   const known = await membershipOf(ctx, user._id, organization._id);

@@ -4,7 +4,7 @@ import type { QueryCtx } from "../../_generated/server";
 
 type Member = Doc<"organizationMemberships">;
 
-/** So many things that somebody has left change hands in one transaction: each asks anew who sees to it. */
+/** How many records of a member who has left change hands in one transaction: for each the new owner is looked up. */
 export const HANDED_ON = 20;
 
 interface Matter {
@@ -15,8 +15,8 @@ interface Matter {
 }
 
 /**
- * Who sees to a call, a text, a task or an answer: its holder, else whoever works the loan of the other side, else an
- * administrator. People who left get none, and nothing is lost until somebody else is named.
+ * The member who takes over a call, a text, a task or an answer: its holder, else the officer of the other side's loan,
+ * else an administrator. Members who have left get none.
  */
 export async function whoSeesTo(ctx: QueryCtx, { orgId, holderId, loan }: Matter): Promise<Member | undefined> {
   for (const id of [holderId, loan?.assignedLoanOfficerId]) {

@@ -47,7 +47,7 @@ export async function keepOffer(
     });
 }
 
-/** Somebody who comes or goes may bring another score. What is typed about them changes no price. */
+/** A borrower who is added or removed may bring another score. Their other details change no price. */
 const changesPrice = ({ table, oldDoc, newDoc }: LoanChange["rows"][number]): boolean =>
   table === "loanPeople" ? !oldDoc || !newDoc : table !== "loanIncomes";
 

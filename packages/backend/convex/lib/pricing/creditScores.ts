@@ -10,7 +10,7 @@ export type CreditScoreModel = (typeof CREDIT_SCORE_MODELS)[number];
 /** Lenders take a report for four months. */
 const LONGEST_USE = 120 * 86_400_000;
 
-/** The newest report of each borrower that still counts. Somebody without one has null. */
+/** The newest report of each borrower that still counts; null for a borrower without one. */
 export function currentReports(
   requests: readonly CreditRequest[],
   borrowerIds: readonly Id<"loanPeople">[],
@@ -30,8 +30,8 @@ export function currentReports(
 }
 
 /**
- * What a report says of one borrower. Where it tells no own scores, a joint one ends with the first of its people who
- * leaves the loan: nobody knows any more whose scores they are.
+ * What a report says of one borrower. Where it tells only joint scores, they end with the first of its people who
+ * leaves the loan: whose scores they are can't be told any more.
  */
 function reportOn(
   request: CreditRequest,

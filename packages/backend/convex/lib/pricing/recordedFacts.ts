@@ -19,7 +19,7 @@ const CREDIT_EVENTS = [
   "priorPropertyDeedInLieuConveyedIndicator",
 ] as const;
 
-/** Whether anybody says yes; nothing while nobody does and an answer is still open. */
+/** Yes if any borrower says yes; nothing while none does and an answer is still open. */
 function anyYes(answers: readonly (boolean | undefined)[]): boolean | undefined {
   if (answers.includes(true)) return true;
   return answers.length > 0 && answers.every((answer) => answer === false) ? false : undefined;
@@ -44,7 +44,7 @@ export function recordedFacts(records: LoanRecords): PricingInputs {
   });
 }
 
-/** Who owns several businesses has the history of the oldest; among the borrowers the newest owner counts. */
+/** A borrower with several businesses has the history of the oldest; among the borrowers the newest owner counts. */
 function shortestHistory(businesses: readonly Doc<"loanEmployments">[], at: number): number | undefined {
   const histories = new Map<string, number>();
   for (const { personId, startDate } of businesses) {

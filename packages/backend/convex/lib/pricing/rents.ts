@@ -11,8 +11,9 @@ const placeOf = ({ address }: Residence): AddressText => ({
 });
 
 /**
- * What the borrowers go on paying their landlords. Whoever takes a loan on a house to let, or for the weekends, still has to
- * live somewhere, and no credit report tells of it. A home that several borrowers rent is paid for once, though each states it.
+ * What the borrowers go on paying their landlords. A borrower who buys a house to let, or for the weekends, still has
+ * to live somewhere, and no credit report tells of it. A home that several borrowers rent is paid for once, though each
+ * states it.
  */
 export function continuingRentCents(
   usage: Doc<"loanScenarios">["proposedPropertyUsageType"],

@@ -25,7 +25,7 @@ export interface SourceOfScenario extends PaymentSource {
 }
 
 interface PaymentSource extends ScenarioSource {
-  /** With estimates of what nobody has stated. */
+  /** With estimates of what no member or file has stated. */
   scenario: Scenario;
   /** As it is stored. Prices begin here: with another product or score the estimates differ. */
   stated: Scenario;

@@ -74,7 +74,8 @@ export async function newestSheet(
   investorNmlsId: string,
   at: number,
 ): Promise<Doc<"investorRateSheets"> | null> {
-  // Without an end at this very moment: whoever shows prices would never hear of a sheet that comes after it.
+  // The range has no end at this very moment: pages that show prices would otherwise never hear of a sheet that comes
+  // later.
   const sheets = ctx.db
     .query("investorRateSheets")
     .withIndex("by_investorNmlsId_effectiveAt", (q) => q.eq("investorNmlsId", investorNmlsId))

@@ -7,7 +7,7 @@ import type { Change } from "../batch";
 import { propertyFacts } from "../loan/properties";
 import { rowsOfLoan } from "../rows";
 
-// What somebody has stated for a loan holds for its terms of then, and ends with them.
+// What a member or file has stated for a loan holds for its terms at that time, and ends with them.
 
 interface Terms {
   scenario: Doc<"loanScenarios">;

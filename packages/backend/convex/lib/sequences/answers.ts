@@ -119,13 +119,13 @@ export async function updateRunsAfterReply(
   const before = beforeId && (await ctx.db.get(beforeId));
   const isLetter = before && "threadId" in before;
   const writtenAt = before ? (isLetter ? Date.parse(before.timestamp) : before.createdAt) : 0;
-  // Somebody with several loans has one conversation for all.
+  // A borrower with several loans has one conversation for all.
   const loanIds = await loansAt(ctx, loan, [from]);
   const running = await runningRunsOf(ctx, ...loanIds);
   const isRefusal = meaning.refuses.length > 0;
   if (isRefusal) for (const run of running) await endRefused(ctx, run);
   const loans = await Promise.all(loanIds.map((loanId) => ctx.db.get(loanId)));
-  // Of several officers who write to somebody, the one who got the answer is meant.
+  // Where several officers write to the same borrower, the one who got the answer is meant.
   const own = loanIds.filter((_, place) => loans[place]?.assignedLoanOfficerId === toId);
   const find = async (ids: readonly Id<"newLoans">[]): Promise<Answered | undefined> => {
     const runs = running.filter(({ loanId }) => ids.includes(loanId));
@@ -180,7 +180,10 @@ async function endRefused(ctx: MutationCtx, run: Run): Promise<void> {
   await noteRun(ctx, run, "sequenceEnded", "ended, because the borrower opted out");
 }
 
-/** Ends the sequences for whoever is at these numbers and addresses, where a refusal has left no step that may reach them. */
+/**
+ * Ends the sequences for the people at these numbers and addresses, where a refusal has left no step that may reach
+ * them.
+ */
 export async function endRunsAt(ctx: MutationCtx, orgId: Id<"organizations">, ways: readonly string[]): Promise<void> {
   const people = await Promise.all(ways.map((way) => peopleAt(ctx, orgId, wayOf(way))));
   const loanIds = people.flat().map(({ loanId }) => loanId);

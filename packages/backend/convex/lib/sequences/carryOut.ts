@@ -249,7 +249,10 @@ interface Words {
   html: string | undefined;
 }
 
-/** Whoever has got a text of this run was told how to opt out. The number may have been corrected since. */
+/**
+ * A borrower who got a text of this run at this number was told how to opt out. The number may have been corrected
+ * since.
+ */
 async function hasTextedAt(ctx: MutationCtx, runId: Id<"sequenceRuns">, phone: string): Promise<boolean> {
   for (const { messageId } of await stepRunsOf(ctx, runId)) {
     const message = messageId && (await ctx.db.get(messageId));

@@ -58,8 +58,8 @@ function besideOthers(
 }
 
 /**
- * Stores what one edit has changed, whatever others have changed meanwhile. Tells whether its step is there: what somebody
- * wrote into a removed one must neither bring it back by itself nor seem stored.
+ * Stores what one edit has changed, beside what others have changed meanwhile. Returns whether its step still exists:
+ * words written into a removed step must neither bring it back by themselves nor seem stored.
  */
 export async function changeSteps(
   ctx: MutationCtx,

@@ -45,7 +45,10 @@ async function askWhetherToSend(ctx: MutationCtx, run: Run, sent: Sent): Promise
   if (borrower) await addDraftTask(ctx, run, borrower, { medium, subject, text, note });
 }
 
-/** Whom the agent couldn't answer hears from the officer, unless they have written again and the officer has their words. */
+/**
+ * A borrower whom the agent couldn't answer hears from the officer, unless they have written again and the officer has
+ * their words.
+ */
 async function answerInstead(ctx: MutationCtx, run: Run): Promise<void> {
   if (!run.agentAnswer || run.status === "exited" || (await replyTasksOf(ctx, run._id)).length > 0) return;
   const { medium, asked: text, from, subject, at } = run.agentAnswer;

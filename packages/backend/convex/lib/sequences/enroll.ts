@@ -43,7 +43,7 @@ async function loansInSequence(ctx: MutationCtx, loan: Doc<"newLoans">, sequence
   return found;
 }
 
-/** A corrected number or address may show that somebody gets a sequence with another loan already. */
+/** A corrected number or address may show that the borrower already gets a sequence with another loan. */
 export async function endRepeatedRuns(ctx: MutationCtx, { newLoan: loan, rows }: LoanChange): Promise<void> {
   const isElsewhere = ({ table, oldDoc, newDoc }: LoanChange["rows"][number]) =>
     table === "loanPeople" && (oldDoc?.mobilePhone !== newDoc?.mobilePhone || oldDoc?.email !== newDoc?.email);

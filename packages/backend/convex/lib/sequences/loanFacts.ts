@@ -29,7 +29,7 @@ const USAGES: Record<string, string> = {
 function termsOf(scenario: Doc<"loanScenarios"> | null) {
   const { purpose, maturityTermMonths, proposedPropertyUsageType } = scenario ?? {};
   return {
-    // An amount that somebody has emptied is stored as nothing: nobody is written to about "$0".
+    // An emptied amount is stored as nothing: no borrower is written to about "$0".
     "activeLoanSetup.loanAmount": centsToDollars(scenario?.baseLoanAmountCents || undefined),
     "activeLoanSetup.loanPurpose": purpose && purpose.kind.charAt(0).toUpperCase() + purpose.kind.slice(1),
     "activeLoanSetup.refinanceType":
@@ -87,7 +87,7 @@ async function amountsOf(ctx: QueryCtx, loan: Loan): Promise<Facts> {
   });
 }
 
-/** What the lead itself said, for whoever may be a stranger that has filled in a form. */
+/** Only what the lead itself said, because its number may belong to a stranger. */
 async function factsOfLead(ctx: QueryCtx, { _id }: Loan): Promise<Facts> {
   const lead = await ctx.db
     .query("rawLeadPayloads")
@@ -119,7 +119,7 @@ export async function officerFacts(
   });
 }
 
-/** Whoever reads a message may be called as the officer calls them. */
+/** A message may always call its reader by the name that the officer uses. */
 const isTheirName = (id: string) => /^primaryBorrower\.\w+Name$/.test(id);
 
 /**

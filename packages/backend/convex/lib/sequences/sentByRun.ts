@@ -14,7 +14,10 @@ export function senderOf({ db }: QueryCtx, { clientMessageId = "" }: Sent) {
   return { runId: db.normalizeId("sequenceRuns", id), stepId: db.normalizeId("outboundSequenceSteps", what) };
 }
 
-/** The absences in which a text or letter may have left already. Nights and pauses only make a step later than its waits. */
+/**
+ * The absences in which a text or letter may have left already. Nights and pauses only make a step later than its
+ * waits.
+ */
 export async function missedFor(ctx: QueryCtx, sent: Sent, writtenAt: number): Promise<Absence[]> {
   const { runId, stepId } = senderOf(ctx, sent);
   const run = runId && stepId && (await ctx.db.get(runId));

@@ -48,7 +48,7 @@ export interface CreditOptions {
   uncertain: boolean;
   canRecover: boolean;
   canAcknowledge: boolean;
-  /** Whoever orders says which one was known: a colleague may have ordered since. */
+  /** An order says which one its member knew as the latest: a colleague may have ordered since. */
   latestOrderId: Id<"creditRequests"> | null;
   /** When the newest report was ordered. */
   lastReportAt: number | null;
@@ -183,7 +183,7 @@ export async function watchCreditOrder(ctx: MutationCtx, id: Id<"creditRequests"
   await ctx.scheduler.runAfter(patience, internal.loanCreditRequests.lose, { id });
 }
 
-/** Somebody has taken the risk of ordering twice. The earlier report may have arrived all the same. */
+/** The member has taken the risk of ordering twice. The earlier report may have arrived all the same. */
 async function setAsideOpenOrders(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
   for (const order of await creditRequestsOf(ctx, loanId)) {
     if (!isOpenOrder(order)) continue;

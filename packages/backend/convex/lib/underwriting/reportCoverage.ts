@@ -22,7 +22,7 @@ export async function coverageOf(
     ...covered,
     borrowerFirstName: covered.borrowerFirstName || borrowerFirstName,
     requestedAt: isReissue ? (issuedAt ?? requestedAt) : requestedAt,
-    /** In the order of the request; null for whoever it doesn't name, or who has left the loan. */
+    /** In the order of the request; null for people whom it doesn't name, or who have left the loan. */
     ordered: people.map((person) => person && person._id),
   };
 }

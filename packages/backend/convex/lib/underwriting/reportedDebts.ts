@@ -8,13 +8,15 @@ import { liabilitiesOf } from "../loan/liabilities";
 interface Report extends Pick<CreditReport, "tradelines"> {
   /** When it was first issued. */
   at: number;
-  /** The people of the order in its order, null for whoever isn't on the loan any more or isn't named in the report. */
+  /**
+   * The people of the order in its order, null for those who aren't on the loan any more or aren't named in the report.
+   */
   ordered: readonly (Id<"loanPeople"> | null)[];
 }
 
 /**
- * Adds the accounts of a report that the loan doesn't know yet. What somebody has entered or corrected is better known
- * than the report's, and stays. What an earlier report said doesn't: by now more may be owed.
+ * Adds the accounts of a report that the loan doesn't know yet. An amount that a member has entered or corrected stays.
+ * One from an earlier report doesn't: more may be owed by now.
  */
 export async function addReportedDebts(
   ctx: MutationCtx,
