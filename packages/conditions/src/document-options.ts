@@ -18,7 +18,7 @@ export const getDocumentOptionValue = (
     ? data.optionValues[key]
     : undefined;
 
-/** A step's data with another choice; nothing else than a document has choices. */
+/** The step's data with another choice for its document; only documents have choices. */
 export const withOptionValue = (data: ConditionStepData, key: string, value: string | number): ConditionStepData =>
   data.type === "document" ? { ...data, optionValues: { ...data.optionValues, [key]: value } } : data;
 

@@ -3,11 +3,11 @@ import { anyApproval, manualReviewAlways, REVIEWER_ROLE_LABELS } from "./review-
 
 interface ManualReviewWish {
   routeKey: string;
-  /** Who may approve from now on; null takes the review away. */
+  /** The roles that may approve from now on; null takes the review away. */
   roles: readonly string[] | null;
   /**
-   * Whom the member saw when choosing. With it only the difference counts, so that two people who change the reviewers at
-   * the same time don't undo each other's choice.
+   * The reviewers that the member saw when choosing. With them only the difference counts, so that two members who
+   * change the reviewers at the same time don't undo each other's choice.
    */
   seenRoles?: readonly string[];
 }
@@ -65,7 +65,7 @@ export function changeManualReview<Step extends ConditionTemplateStep>(
   return { type: "update", step, data: { ...step.data, approvalPolicy: { ...approvalPolicy, roles: reviewers } } };
 }
 
-/** The new reviewers, or why they can't be. */
+/** The new reviewers, or the reason why they are refused. */
 function mergeRoles(stored: readonly string[], wished: readonly string[], seen = stored): string[] | string {
   const added = [...new Set(wished)].filter((role) => !seen.includes(role) && !stored.includes(role));
   if (!added.every((role) => Object.hasOwn(REVIEWER_ROLE_LABELS, role))) return "Choose reviewers from the list.";

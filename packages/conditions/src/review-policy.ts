@@ -24,7 +24,7 @@ export const REVIEWER_ROLE_LABELS = {
 
 export const anyApproval = ({ roles }: { roles: string[] }): ApprovalPolicy => ({ mode: "any", roles });
 
-/** A review of every fulfillment. It gets its final key from the route that it ends. */
+/** A review of every fulfillment. The route that ends in it gives it its final key. */
 export const manualReviewAlways = ({
   approvalPolicy,
   title = "Manual Review",

@@ -1,6 +1,6 @@
 /**
- * Area codes of the United States by the time zones in which they lie, after the time zone map of libphonenumber. Where two
- * stand, the area code reaches into both.
+ * Area codes of the United States by the time zones in which they lie, after the time zone map of libphonenumber. An
+ * area code with two time zones reaches into both.
  */
 export const AREA_CODES: Readonly<Record<string, string>> = {
   "America/New_York":

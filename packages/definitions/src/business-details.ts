@@ -76,7 +76,7 @@ export const businessDetailsSchema = z
     privacyPolicy: address("the privacy policy"),
     terms: address("the terms for texts"),
   })
-  // Told together with faults of other fields, not only once these are mended.
+  // Reported together with the faults of other fields, not only once those are mended.
   .check(
     z.refine(
       ({ companyType, stockExchange, stockTicker }) =>

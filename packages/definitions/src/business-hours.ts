@@ -43,7 +43,7 @@ export function getDefaultBusinessHours(state?: string): BusinessHours {
   };
 }
 
-/** Those of a company, or what it begins with. */
+/** The company's own hours, or the default ones. */
 export const hoursOf = (company: {
   businessHours?: BusinessHours | undefined;
   address?: { state?: string } | undefined;
@@ -81,7 +81,7 @@ export function getBusinessTimeOptions(times: readonly TimeRange[], index: numbe
   });
 }
 
-/** An hour, or what is left of one: after the last range of the day, else in the first gap before it. */
+/** An hour, or the rest of the day if it is shorter: after the last range, else in the first gap before it. */
 export function getNewBusinessTime(times: readonly TimeRange[]): TimeRange | null {
   const sorted = times.toSorted((a, b) => (a.start < b.start ? -1 : 1));
   const last = sorted.at(-1);
@@ -119,13 +119,13 @@ export function formatBusinessHours({ hours }: Pick<BusinessHours, "hours">): st
     .join("; ");
 }
 
-/** The same for whoever may live elsewhere. */
+/** The same with the time zone, for readers who may live in another one. */
 export const hoursWithTimeZone = (company: BusinessHours): string =>
   `${formatBusinessHours(company)}, ${businessTimeZones.find(({ value }) => value === company.timezone)?.label ?? company.timezone}`;
 
 const clocks = new Map<string, Intl.DateTimeFormat>();
 
-/** Making one takes a hundred times as long as reading it. */
+/** Making a formatter takes a hundred times as long as using it. */
 function clockOf(timeZone: string): Intl.DateTimeFormat {
   const parts = { weekday: "short", hour: "2-digit", minute: "2-digit", hourCycle: "h23" } as const;
   const clock = clocks.get(timeZone) ?? new Intl.DateTimeFormat(LOCALE, { timeZone, ...parts });

@@ -1,5 +1,6 @@
-// How much is taken. Fields and file choosers of a page and the functions behind them read it here, so that nothing is let
-// in on one side that the other refuses. Limits of one domain alone stand with its rules.
+// The longest texts and largest files that are accepted. Fields and file choosers of a page and the functions behind
+// them read the same limits, so that the page takes nothing that the function refuses. Limits that only one domain uses
+// stand with its rules.
 
 /** Characters of a text. */
 export const LONGEST = {

@@ -1,7 +1,7 @@
 import { holdsTyped } from "@velto/utils/search-text";
-// What pages show at once of an organisation's numbers and what functions answer a moment later.
+// Rules on an organisation's numbers that pages apply at once and functions confirm.
 
-/** Nobody can call until the company has an account at a telephone company. */
+/** Shown until the company has an account at a telephone company. */
 export const NO_TELEPHONE = "No telephone service is connected.";
 
 interface SearchedNumber {

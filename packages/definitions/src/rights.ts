@@ -7,7 +7,10 @@ export const HOLDERS: Record<Right, readonly OrganizationRole[]> = {
   staff: ["owner", "admin", "manager", "loan_officer", "processor", "underwriter"],
   manage: ["owner", "admin", "manager"],
   admin: ["owner", "admin"],
-  /** Of Google or Microsoft: the mail and appointments of these members are what the program works with. */
+  /**
+   * Only the Google and Microsoft accounts of these members are of use: the program works with their mail and
+   * appointments.
+   */
   connectAccounts: ["owner", "admin", "loan_officer"],
 };
 
@@ -16,20 +19,19 @@ export function holdsRight(role: string, right: Right): boolean {
   return holders.includes(role);
 }
 
-/** Who may be given work or called in: nobody who has left, nor who has become a borrower. */
+/** Whether the member may be given work or called in: not after leaving, nor as a borrower. */
 export const worksHere = ({ isRemoved, role }: { isRemoved?: boolean; role: string }): boolean =>
   !isRemoved && role !== "borrower";
 
 interface Offer {
-  /** What the functions behind it ask for. */
+  /** The right that the functions behind it ask for. */
   right: Right;
   toOwners?: false;
 }
 
 /**
- * What screens offer, and to whom. An owner answers for the company and leaves the daily work on its workspace to the
- * administrators: screens keep it out of the owner's way. Functions let owners do it all the same, so that whoever owns the
- * company is never refused.
+ * What screens offer, and to whom. An owner leaves the daily work to the administrators, so that screens keep it out of
+ * the owner's way. Functions still let owners do all of it: an owner is never refused.
  */
 const OFFERS = {
   /** Lists, views and sequences of the whole organisation, its members, phone numbers, products and margins. */
@@ -53,7 +55,7 @@ const OFFERS = {
   maySetAutomation: { right: "manage" },
   mayConnectAccounts: { right: "connectAccounts", toOwners: false },
   maySaveViewsForAnyTeam: { right: "manage", toOwners: false },
-  /** The teams that somebody works in, with their loans. */
+  /** The teams that the member works in, with their loans. */
   maySeeTeams: { right: "staff" },
   maySeeTeamSettings: { right: "manage" },
   maySeeEveryTeam: { right: "manage" },
@@ -61,7 +63,7 @@ const OFFERS = {
 
 export type Offered = keyof typeof OFFERS;
 
-/** What an offer asks for: whoever is left out may read who isn't. */
+/** The right that an offer rests on. An owner who isn't offered a page may still read its data. */
 export const rightBehind = (offer: Offered): Right => OFFERS[offer].right;
 
 /** Everything that screens offer to a role. */

@@ -6,10 +6,10 @@ export interface TemplateTagField {
   id: string;
   label: string;
   group: string;
-  /** Where the value stands in what a text is filled from. */
+  /** The path of the value in the context that fills the text. */
   path: string;
   format: "text" | "currency";
-  /** For a missing value. */
+  /** The text in place of a missing value. */
   fallback: string;
   source: string;
   keywords?: readonly string[];
@@ -126,7 +126,7 @@ export function formatTemplateTagValue(
   return format === "currency" && typeof value === "number" ? wholeDollarText(value) : String(value);
 }
 
-/** What stands at the path, if it is a plain value. */
+/** The value at the path, if it is a plain one. */
 function valueAt(context: object, path: string): TemplateTagValue {
   let value: unknown = context;
   for (const name of path.split(".")) {

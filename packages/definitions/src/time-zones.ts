@@ -64,10 +64,10 @@ const STATE_TIME_ZONES: Record<StateCode, readonly string[]> = {
   wy: MOUNTAIN,
 };
 
-/** Whoever lives between the two is awake when both ends of the country are. */
+/** When it is day at both ends of the country, it is day for every borrower in between. */
 const ANYWHERE = ["America/New_York", "Pacific/Honolulu"] as const;
 
-/** Of a state that isn't known, somebody may live in any. */
+/** Without a known state the borrower may live in any. */
 export function timeZonesOf(state: string | undefined): readonly string[] {
   const code = state?.toLowerCase() ?? "";
   return Object.hasOwn(STATE_TIME_ZONES, code) ? STATE_TIME_ZONES[code as StateCode] : ANYWHERE;
@@ -77,13 +77,16 @@ const ZONES_OF_AREA = new Map(
   Object.entries(AREA_CODES).flatMap(([zones, codes]) => codes.split(" ").map((code) => [code, zones.split(" ")])),
 );
 
-/** Where a number belongs. Its owner may live anywhere when that isn't known; half a number says nothing. */
+/**
+ * The time zones of the number's area code. Without a known area code its owner may live anywhere; an incomplete number
+ * says nothing.
+ */
 export const timeZonesOfPhone = (phone = ""): readonly string[] =>
   phone.startsWith("+") ? (ZONES_OF_AREA.get(/^\+1(\d{3})/.exec(phone)?.[1] ?? "") ?? ANYWHERE) : [];
 
-/** Where most people live in the western of two zones. */
+/** States with two zones in which most people live in the western one. */
 const MOSTLY_WESTERN = new Set<string>(["az", "nv", "or", "tn"] satisfies StateCode[]);
 
-/** The one that a company of a state most likely works in. */
+/** The time zone that a company of this state most likely works in. */
 export const mainTimeZoneOf = (state: string | undefined): string =>
   timeZonesOf(state).at(MOSTLY_WESTERN.has(state?.toLowerCase() ?? "") ? -1 : 0)!;

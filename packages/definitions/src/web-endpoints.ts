@@ -12,15 +12,18 @@ export const SETTINGS_OPERATIONS = ["ingestTestLead", "encryptConnectionSecret",
 export interface WebEndpoint {
   method: "GET" | "POST";
   path: `/api/${string}`;
-  /** What a member needs in the active organisation. */
+  /** The right that a member needs in the active organisation. */
   right: Right;
-  /** The only words that an address may carry after its question mark; without it, none. */
+  /** The only query parameters that an address may carry; without it, none. */
   query?: z.ZodMiniType<object>;
   /** The JSON of a POST. */
   body?: z.ZodMiniType<object>;
-  /** The body decides what is done: the desktop program reads it before it lends the session, and refuses with this. */
+  /**
+   * For endpoints whose body decides what is done: the desktop program checks it before it lends the session, and
+   * refuses with this sentence.
+   */
   refusal?: string;
-  /** The desktop program asks by itself; pages can't. */
+  /** Only the desktop program itself may ask; pages can't. */
   isHidden?: true;
 }
 

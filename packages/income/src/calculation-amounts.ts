@@ -59,7 +59,10 @@ const TYPE_OF_COMPONENT: Record<string, ControlledIncomeType> = {
 const hasAmounts = ({ year: _year, months: _months, ownershipPercent: _share, ...amounts }: SelfEmploymentTaxYear) =>
   Object.values(amounts).some((amount) => amount !== 0);
 
-/** A salary of nothing, none paid this year, a share of nothing or returns without an amount are still being entered. */
+/**
+ * A salary of nothing, none paid this year, a share of nothing or returns without an amount mean that the member is
+ * still filling in the calculator.
+ */
 function isBegun(draft: IncomeCalculation["draft"]): boolean {
   if (draft.kind === "employment")
     return draft.ytd.gross === 0 || (draft.payRate === 0 && draft.payType !== "commission_only");
@@ -88,7 +91,7 @@ export function calculationAmounts(
     asOfDate,
     ...(applicationDate !== undefined && { applicationDate }),
   });
-  // Whoever opens an empty calculator, or is still filling it in, must not lose the income that is known.
+  // A member who opens an empty calculator, or is still filling it in, must not lose the income that is known.
   if (status === "draft" || isBegun(current)) return undefined;
   return Object.fromEntries(components.map(({ type, amount }) => [TYPE_OF_COMPONENT[type], amount]));
 }

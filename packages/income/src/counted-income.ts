@@ -10,13 +10,16 @@ const GROSS_RENTS = ["ProposedGrossRentForSubjectProperty", "RealEstateOwnedGros
 
 export const isGrossRent = ({ incomeType }: Income): boolean => GROSS_RENTS.includes(incomeType.value);
 
-/** Of a rent a quarter stands for empty months and repairs, with every agency. Who doesn't sign the loan doesn't owe it. */
+/**
+ * Every agency takes a quarter off a rent for empty months and repairs. Income of people who don't sign the loan
+ * doesn't count.
+ */
 export function countedPercent(income: Income): number {
   if (isGrossRent(income)) return 75;
   return income.incomeType.value === "NonBorrowerHouseholdIncome" ? 0 : 100;
 }
 
-/** What an income adds to the others. Losses are written as plain amounts, by members and by most files. */
+/** The income's share of the sum. Losses are written as plain amounts, by members and by most files. */
 export function countedCents(income: Income): number {
   const { incomeType, monthlyAmountCents: cents = 0 } = income;
   return incomeType.value === "SelfEmploymentLoss"

@@ -17,7 +17,7 @@ export interface SalaryAndHourlyInput {
   payRate: number;
   payFrequency: "weekly" | "biweekly" | "monthly";
   payPeriodEndDate: string;
-  /** Where variable pay counts by how long the job has lasted; empty while nobody has entered it. */
+  /** Needed where variable pay counts by how long the job has lasted; empty until it is entered. */
   employerStartDate?: string;
   /** Months of the year behind that date, where they aren't to be counted in average months. */
   monthsElapsed?: number;

@@ -8,13 +8,13 @@ type More = Pick<Lead, "coborrower" | "noteRatePercent" | "officerEmail" | "stan
 
 export type PostedLead =
   | { values: LeadValues; more?: More }
-  /** Changes of a lead that came before: `id` is that of its loan, or the sender's own. */
+  /** Changes to a lead that was posted before: `id` is its loan's, or the sender's own. */
   | { values: LeadValues; id: string }
   | { fault: string };
 
 const isRecord = (value: unknown): value is Payload => typeof value === "object" && value !== null;
 
-/** What the status numbers of such records mean here. */
+/** The loan standing behind each status number of such records. */
 const STANDINGS: Record<(typeof STATUS_NUMBERS)[number], LeadStanding> = {
   "0": {},
   "1": { salesMilestone: "attempted" },
@@ -45,7 +45,7 @@ export function readPosted(payload: Payload): PostedLead {
     return { fault: `${path.join(".")}: ${message}` };
   }
   const { borrower, coborrower, application, subjectProperty, losId } = parsed.data;
-  // What the form repairs was never said: an unknown state isn't Ohio.
+  // Taken from the payload, since the form fills a missing state with Ohio.
   const said = isRecord(payload.subjectProperty) ? payload.subjectProperty : {};
   const text = (value: unknown) => (typeof value === "string" ? value : undefined);
   const values = {

@@ -1,7 +1,7 @@
 import { type StateCode, stateNames, states } from "@velto/definitions/us-states";
 import { addCalendarDays, isCalendarDate } from "@velto/utils/calendar-date";
 
-/** Commas count only where they part thousands: "3,50" is nobody's 350. */
+/** Commas count only where they part thousands: "3,50" isn't 350. */
 const NUMBER = /^-?(?:\d+|\d{1,3}(?:,\d{3})+)?(?:\.\d+)?$/;
 
 /** An amount or a count as people write it, "$450K" among others, or nothing. */
@@ -15,7 +15,7 @@ export function readNumber(value: string | number): number | undefined {
   return unit ? Math.round(number * (unit.toLowerCase() === "k" ? 1000 : 1_000_000)) : number;
 }
 
-/** Nobody lends on a home for 30 months: such a number counts years. */
+/** No mortgage runs for 30 months: such a number counts years. */
 const YEARS = new Set([10, 15, 20, 25, 30, 40]);
 
 /** The months of a loan, also from "360 months", "30", "30 years" and "30 yr fixed". */
@@ -29,7 +29,7 @@ export function readTerm(value: string | number): number | undefined {
 export const readZip = (text: string): string =>
   text.replace(/^(\d+)\.0$/, "$1").replace(/^\d{3,4}(?=$|-?\d{4}$)/, (digits) => digits.padStart(5, "0"));
 
-/** As newspapers and older forms shorten the states, without dots and blanks. */
+/** The states' abbreviations in newspapers and older forms, without dots and blanks. */
 const SHORT_STATES: Readonly<Record<string, StateCode | undefined>> = {
   ...{ ala: "al", ariz: "az", ark: "ar", cal: "ca", calif: "ca", colo: "co", conn: "ct", del: "de", fla: "fl" },
   ...{ ill: "il", ind: "in", kan: "ks", kans: "ks", mass: "ma", mich: "mi", minn: "mn", miss: "ms", mont: "mt" },
@@ -70,11 +70,11 @@ export function splitFullName(text: string): [first: string, last: string] {
 const MONTHS = ["jan", "feb", "mar", "apr", "may", "jun", "jul", "aug", "sep", "oct", "nov", "dec"];
 const monthNumber = (name: string) => MONTHS.indexOf(name.slice(0, 3).toLowerCase()) + 1;
 
-/** Nobody who was born in 2010 or later asks for a loan yet. */
+/** Nobody who was born in 2010 or later applies for a loan yet. */
 const fullYear = (year: string) => (year.length === 4 ? year : Number(year) < 10 ? `20${year}` : `19${year}`);
 
 const DATES: readonly [RegExp, (parts: string[]) => [year: string, month: number, day: number]][] = [
-  // No year has a month 19 or 20: what ends so is no date that begins with its year.
+  // No month is 19 or 20: a text that ends in such a year doesn't begin with one.
   [/^(\d\d)(\d\d)((?:19|20)\d\d)$/, ([month, day, year = ""]) => [year, Number(month), Number(day)]],
   [
     /^(\d{4})(?:[-/.](\d{1,2})[-/.](\d{1,2})(?:[T ].*)?|(\d\d)(\d\d))$/,
@@ -98,7 +98,7 @@ const DATES: readonly [RegExp, (parts: string[]) => [year: string, month: number
 /** Spreadsheets count days from here, and save the count where a column isn't formatted as dates. */
 const FIRST_DAY = "1899-12-30";
 
-/** A date of birth as YYYY-MM-DD, from its own parts: no time zone moves it. Nothing for what is no date. */
+/** A date of birth as YYYY-MM-DD, from its own parts: no time zone moves it. Undefined for an invalid date. */
 export function readDate(value: string): string {
   const text = value.trim().replace(/\s+/g, " ");
   if (/^[1-4]\d{4}$/.test(text)) return addCalendarDays(FIRST_DAY, Number(text));

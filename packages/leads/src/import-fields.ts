@@ -89,11 +89,11 @@ export const VELTO_FIELDS = [
 
 export type LeadFieldName = (typeof VELTO_FIELDS)[number]["name"];
 
-/** The officer of a lead in a file. */
+/** The column that names a lead's officer. */
 export const OFFICER_COLUMN = "app.assignedLoanOfficerId";
 export const CAMPAIGN_COLUMN = "app.leadProviderCampaign" satisfies LeadFieldName;
 
-/** Where a lead stands in the file that the member has. */
+/** The line of the lead in the member's own file. */
 export const LINE_COLUMN = "original.line";
-/** Holds what the lead company wrote, for fields whose value no longer says it. */
+/** Holds the lead company's own words, for fields whose value no longer says them. */
 export const originalColumn = (name: string): string => `original.${name}`;

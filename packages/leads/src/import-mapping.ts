@@ -35,7 +35,7 @@ export interface ImportFieldMapping {
   transforms: readonly MappingTransform[];
 }
 
-/** Which columns could feed which fields, before anybody has looked at it. */
+/** Which columns could feed which fields, before the member has looked at the file. */
 export interface MappingProposal {
   fields: { targetField: string; sourceColumns: string[]; transforms: MappingTransform[] }[];
 }
@@ -79,7 +79,7 @@ function transformed(
       return readNumber(value) ?? "";
     case "dateParse":
       return readDate(text);
-    // These two begin again with the file's cells.
+    // These two start from the file's cells, not from the value so far.
     case "coalesce":
       return firstFilled(sources);
     case "concat":
@@ -167,7 +167,7 @@ export const KEYWORDS: Partial<Record<LeadFieldName, Keywords>> = {
 
 const codesByName = new Map<string, StateCode>(states.map((code) => [stateNames[code].toLowerCase(), code]));
 
-/** Puts a value into the form that its field is stored in. What has that form stays as it is. */
+/** Puts a value into the form in which its field is stored. A value that has that form stays as it is. */
 export function normalizeTargetValue(name: string, value: CellValue): CellValue {
   const text = stringValue(value).trim();
   const lower = text.toLowerCase();
@@ -184,7 +184,7 @@ export function normalizeTargetValue(name: string, value: CellValue): CellValue 
     case "primaryBorrower.phone":
       return phoneOf(text) ?? text;
     case "primaryBorrower.ssn":
-      // "1.234568E+08" has nine digits too, and would be somebody else's.
+      // "1.234568E+08" has nine digits too, and would be a stranger's number.
       return /\de[+\d]/.test(lower) ? "" : text.replace(/\D/g, "");
     case "subjectProperty.zip":
       return readZip(text);
@@ -216,7 +216,7 @@ export function buildMappedRow(mappings: readonly ImportFieldMapping[], row: Csv
 }
 
 const FIELDS: readonly ImportTargetField[] = VELTO_FIELDS;
-/** Without these and an officer nobody can work with a lead. */
+/** A lead without these and an officer can't be worked with. */
 export const REQUIRED_FIELDS: readonly string[] = FIELDS.filter(({ required }) => required).map(({ name }) => name);
 
 export const hasRequiredImportValues = (row: Readonly<MappedRow>): boolean =>

@@ -6,7 +6,7 @@ import type { CsvRow } from "./import-mapping";
 export interface LeadFile {
   /** No two are equal. */
   columnNames: string[];
-  /** As many cells as there are columns, in each line; none is blank as a whole. */
+  /** Each line has as many cells as there are columns; no line is blank. */
   rows: string[][];
   /** The place of each row, as spreadsheets count: titles, header and blank lines have theirs, too. */
   lines: number[];
@@ -18,7 +18,7 @@ const EMPTY = "The CSV is empty. Choose a file with leads.";
 /** Reads what spreadsheets and lead companies call CSV. Fails with a sentence for the member. */
 export function readLeadFile(bytes: Uint8Array): LeadFile {
   const { text, separator } = withoutHint(decodeText(bytes).replace(/\r\n?/g, "\n"));
-  // A workbook that somebody has renamed. No text holds this letter.
+  // A workbook that was renamed to .csv: no text file holds a zero byte.
   if (text.includes("\0")) throw new RuleError(INVALID);
   const { data, errors } = Papa.parse<string[]>(text, {
     delimiter: separator ?? separatorOf(text),
@@ -67,7 +67,10 @@ function putMonthFirst(rows: string[][], index: number): void {
   if (isDayFirst) for (const { cells, turned } of dates) cells[index] = turned;
 }
 
-/** Spreadsheets save "Unicode text" as UTF-16. They and lead companies often write in the Western code page, which reads everything. */
+/**
+ * Spreadsheets save "Unicode text" as UTF-16. They and lead companies often write in the Western code page, in which
+ * every byte is a letter.
+ */
 export function decodeText(bytes: Uint8Array): string {
   const [first, second] = bytes;
   if (first === 0xff && second === 0xfe) return new TextDecoder("utf-16le").decode(bytes);
@@ -89,8 +92,8 @@ const SAMPLE_LINES = 50;
 const SAMPLE_CHARACTERS = 200_000;
 
 /**
- * What parts most lines into equally many cells, and into more than others do. Names, places and notes hold separators as
- * well, but with these a lead, full of numbers, would stand where the header is.
+ * The separator that splits most lines into the same number of cells, and into more cells than the others. Names,
+ * places and notes hold separators as well, but with those a lead, full of numbers, would be taken for the header.
  */
 function separatorOf(text: string): string {
   const start = text.slice(0, SAMPLE_CHARACTERS);
@@ -113,7 +116,7 @@ function separatorOf(text: string): string {
 const quantile = (numbers: readonly number[], share: number): number =>
   numbers.toSorted((a, b) => a - b)[Math.floor(numbers.length * share)] ?? 0;
 
-/** Cells up to the last one that holds something. */
+/** The number of cells up to the last filled one. */
 const widthOf = (cells: readonly string[]): number => cells.findLastIndex((cell) => cell.trim() !== "") + 1;
 
 /** Titles stand above the header in few cells. */
@@ -146,10 +149,10 @@ function padded(cells: string[], width: number): string[] {
   return cells;
 }
 
-/** What spreadsheets leave of long numbers in narrow columns. */
+/** How spreadsheets save long numbers that don't fit into their column. */
 const SHORTENED = /^\d(?:\.\d+)?E\+\d\d$/;
 
-/** Columns whose numbers are lost that way, each with one of them. */
+/** Columns whose numbers were shortened that way, each with an example. */
 export const shortenedColumns = ({ columnNames, rows }: LeadFile): (readonly [column: string, cell: string])[] =>
   columnNames.flatMap((column, index) => {
     const cell = rows.find((cells) => cells[index]?.includes("E+") && SHORTENED.test(cells[index].trim()))?.[index];
@@ -166,7 +169,7 @@ export const rowOf = (columnNames: readonly string[], cells: readonly string[]):
  */
 export function* eachRow({ columnNames, rows }: LeadFile, wanted: Iterable<string>): Generator<CsvRow> {
   const columns = [...new Set(wanted)].map((name) => [name, columnNames.indexOf(name)] as const);
-  // Columns may be called as what every object has.
+  // A column may be called "constructor" or "toString".
   const row = Object.create(null) as Record<string, string>;
   for (const cells of rows) {
     for (const [name, index] of columns) row[name] = cells[index] ?? "";

@@ -13,12 +13,12 @@ import { eachRow, type LeadFile } from "./lead-file";
 import { isUnclear } from "./read-lead";
 import { writeCsv } from "./write-csv";
 
-/** What a member has decided about a file. */
+/** The member's decisions about a file. */
 export interface FileMapping {
   mappings: readonly ImportFieldMapping[];
   /** The column that names each lead's loan officer. */
   officerColumn: string | undefined;
-  /** A membership for each text of that column, as far as one is chosen. */
+  /** The chosen membership for each text of that column; texts without a choice are missing. */
   officers: readonly (readonly [text: string, membershipId: string])[];
 }
 
@@ -41,7 +41,7 @@ const usedColumns = ({ mappings, officerColumn }: FileMapping): string[] => [
   ...(officerColumn === undefined ? [] : [officerColumn]),
 ];
 
-/** Reading a phone number takes longer than everything else, and whether there is one shows before. */
+/** Reading a phone number takes longer than all other fields, and counting only asks whether there is one. */
 const withoutReading = (mapping: ImportFieldMapping): ImportFieldMapping => ({
   ...mapping,
   field: { ...mapping.field, name: mapping.field.name.replace("phone", "text") },
@@ -63,8 +63,8 @@ export function countReady(file: LeadFile, mapping: FileMapping): number {
 }
 
 /**
- * What the file says where the value doesn't: "Rental" has become "investment", "about 300k" no amount, and a phone number
- * has lost its extension, or a second number beside it.
+ * The file's own words where the stored value no longer says them: "Rental" has become "investment", "about 300k" no
+ * amount, and a phone number has lost its extension, or a second number beside it.
  */
 function replacedWords({ field, sourceColumns }: ImportFieldMapping, row: CsvRow, value: string): string {
   const words = sourceColumns.map((column) => (row[column] ?? "").trim()).find((text) => text !== "") ?? "";
@@ -104,7 +104,7 @@ export function writeReadyLeads(file: LeadFile, mapping: FileMapping, campaign: 
   return writeCsv(columns, lines);
 }
 
-/** What a field gets from one line; nothing where its words leave that open. */
+/** The value that a field gets from one line; undefined while the line's words leave it open. */
 export function previewValue(mapping: ImportFieldMapping, row: CsvRow): string {
   if (!givesColumn(mapping)) return "";
   const value = stringValue(applyMappingToRow(mapping, row));

@@ -30,7 +30,7 @@ const TRANSFORMS = [
   "defaultValue",
   "enumMap",
 ] as const;
-/** One shape for all transforms: what one has no use for stays empty. */
+/** One shape for all transforms: fields that a transform doesn't use stay empty. */
 const transform = z.object({
   type: z.enum(TRANSFORMS),
   separator: z.string(),
@@ -49,7 +49,7 @@ const form = z.object({
   ),
 });
 
-/** Longer than any model that is still at work. */
+/** Longer than any model takes that still answers. */
 const PATIENCE = 60_000;
 
 /** Asks a language model, which sees the columns' names and covered samples. Fails when it has no usable answer. */

@@ -16,7 +16,7 @@ test("tells columns by their names, and by what stands in them", () => {
     "primaryBorrower.lastName": ["Full Name"],
     "primaryBorrower.email": ["E-Mail"],
     "primaryBorrower.phone": ["Contact #"],
-    // The column called "State" says how far somebody has come with the lead.
+    // The column called "State" holds the progress of the sale.
     "subjectProperty.state": ["Where"],
     "subjectProperty.estimatedValue": ["Home Value"],
     "loanSetup.loanAmount": ["Loan Amount"],

@@ -3,7 +3,7 @@ import { type LeadFieldName, VELTO_FIELDS } from "./import-fields";
 import { readNumber, readState, readTerm } from "./cell-readers";
 import type { CsvRow, MappingProposal, MappingTransform } from "./import-mapping";
 
-/** How columns are called in lists of leads, in small letters and digits alone; the likeliest first. */
+/** The names that lists of leads give their columns, in small letters and digits alone; the likeliest first. */
 const ALIASES: Record<LeadFieldName, readonly string[]> = {
   "primaryBorrower.firstName": [
     "firstname",
@@ -90,13 +90,13 @@ const FULL_NAMES = [
 
 const KNOWN = new Set([...Object.values(ALIASES).flat(), ...FULL_NAMES]);
 
-/** Whose column it is, where that is the lead's own: "Client Email", "Mobile Phone Number". */
+/** Words for the lead itself in a column's name: "Client Email", "Mobile Phone Number". */
 const OWN = new Set(
   "applicant borrower buyer client consumer contact customer homeowner lead legal main number primary prospect".split(
     " ",
   ),
 );
-/** People beside the lead, who must not get the lead's letters and calls. */
+/** Words for other people, who must not get the lead's letters and calls. */
 const OTHERS = new Set(
   [
     "advisor agent assigned assignee broker co coapplicant coborrower emergency employer lender lo manager officer owner",
@@ -110,7 +110,7 @@ const SHORTENED: Record<string, string | undefined> = {
   ...{ site: "property", situs: "property" },
 };
 
-/** Parts of an address: "Property Address City" says no more than "Property City". */
+/** Parts of an address: "Property Address City" means the same as "Property City". */
 const PLACES = new Set(["street", "city", "state", "zip", "zipcode", "county"]);
 
 /** Of two people in one line the first is the lead: "Borrower 1 Email", "B2 Phone", "Second Applicant". */
@@ -135,7 +135,7 @@ function wordsOf(column: string): string[] {
   return words.some((word) => PLACES.has(word)) ? words.filter((word) => word !== "address") : words;
 }
 
-/** What a column may be called without saying whose it is. */
+/** A column's name without the words that say whose it is. */
 function namesOf(column: string): { name: string; short: string } {
   const words = wordsOf(column);
   const name = words.join("");
@@ -159,7 +159,7 @@ const TESTS: Partial<Record<LeadFieldName, Test>> = {
   "loanSetup.loanAmount": isNumber,
   "loanSetup.termInMonths": isTerm,
 };
-/** These are known by their looks, whatever stands above them. */
+/** These are recognised by their cells, whatever the column is called. */
 const BY_VALUE: readonly LeadFieldName[] = ["primaryBorrower.email", "primaryBorrower.phone", "subjectProperty.state"];
 
 /** A lead has several of these, and one is enough to reach it: each line gives the first that it has. */
@@ -173,7 +173,7 @@ const TRANSFORMS: Partial<Record<LeadFieldName, MappingTransform[]>> = {
   "loanSetup.loanAmount": [{ type: "numberParse" }],
 };
 
-/** Which column feeds which field, told by names and by what the first lines hold. */
+/** Finds the column for each field, by the columns' names and their first cells. */
 export function matchColumns(columnNames: readonly string[], records: readonly CsvRow[]): MappingProposal {
   const ofLead = columnNames.filter((column) => !wordsOf(column).some((word) => OTHERS.has(word)));
   const names = ofLead.map((column) => ({ column, ...namesOf(column) }));
@@ -186,7 +186,7 @@ export function matchColumns(columnNames: readonly string[], records: readonly C
   const holds = (column: string, test: Test) => cells(column).length > 0 && fits(column, test);
   /** The likeliest first. A second "Phone" is called "Phone_1". */
   const called = (aliases: readonly string[], test?: Test): string[] => {
-    // What a lead is worth is no value of a home.
+    // "Lead value" is a price for the lead, not for a home.
     const nameIn = ({ name, short }: (typeof names)[number]) => (test === isNumber ? name : short);
     const found = aliases.flatMap((alias) => names.filter((each) => [alias, `${alias}1`].includes(nameIn(each))));
     return [...new Set(found.map(({ column }) => column))].filter((column) => !taken.has(column) && fits(column, test));
@@ -206,7 +206,7 @@ export function matchColumns(columnNames: readonly string[], records: readonly C
   for (const { name } of VELTO_FIELDS) propose(name, called(ALIASES[name], TESTS[name]));
   for (const name of BY_VALUE) {
     if (fields.some(({ targetField }) => targetField === name)) continue;
-    // Further ones may be somebody else's.
+    // Further columns of the kind may belong to another person.
     const found = ofLead.find((column) => !taken.has(column) && holds(column, TESTS[name]!));
     if (found !== undefined) propose(name, [found]);
   }
@@ -218,13 +218,13 @@ export function matchColumns(columnNames: readonly string[], records: readonly C
   return { fields };
 }
 
-/** Columns that tell who somebody is, or where. */
+/** Fields that identify a person or a place. */
 const PERSONAL = /^(?:primaryBorrower\.|subjectProperty\.streetAddress)/;
-/** Of a spouse or an agent, who are nobody's lead. */
+/** Words in the names of columns about a spouse or an agent, who are covered as well. */
 const PERSONAL_WORDS = new Set(["name", "first", "last", "middle", "address", "street", "notes", "comments"]);
 
 /**
- * The first lines as a model outside may see them: numbers and the letters of personal columns are covered, only their
+ * The first lines for a model outside the company: numbers and the letters of personal columns are covered, only their
  * shape stays.
  */
 export function maskedRecords(columnNames: readonly string[], records: readonly CsvRow[]): CsvRow[] {

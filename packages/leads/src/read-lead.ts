@@ -7,10 +7,10 @@ import { type LeadFieldName, originalColumn, VELTO_FIELDS } from "./import-field
 import { readState } from "./cell-readers";
 import { type CellValue, type CsvRow, KEYWORDS, normalizeTargetValue, stringValue } from "./import-mapping";
 
-/** What a lead says, by the names of its fields. */
+/** The values of a lead, by the names of its fields. */
 export type LeadValues = Partial<Record<LeadFieldName, CellValue>>;
 
-/** A lead as loans are made of it. What can't be stored is left out: its payload keeps it. */
+/** A lead with the values that a loan can store. The rest stays in its payload. */
 export interface Lead {
   person: LeadPerson;
   coborrower?: LeadPerson;
@@ -36,9 +36,9 @@ export interface Lead {
   campaign: string | undefined;
   cost: number | undefined;
   noteRatePercent?: number;
-  /** Whose lead it is; others go to the next officer in turn. */
+  /** The officer whose lead it is; leads without one go to the next officer in turn. */
   officerEmail?: string;
-  /** Where the loan stands that isn't a new lead. */
+  /** The loan's stage, where it isn't a new lead. */
   standing?: LeadStanding;
 }
 
@@ -59,18 +59,18 @@ export interface LeadStanding {
 }
 
 const LONGEST_TEXT = 500;
-/** Anybody fills in the form, and would turn round whatever a sentence says after their name, amounts too. */
+/** Strangers fill in the form. These characters would reverse the rest of a sentence after their name, amounts too. */
 const TURNING = /\p{Bidi_Control}/gu;
 const LARGEST_AMOUNT = 1_000_000_000;
-/** No home and no mortgage costs less: "425" is in thousands, or cut off, and nobody is written to about $425. */
+/** No home and no mortgage costs less: "425" is in thousands, or cut off, and no letter should speak of $425. */
 const LEAST_PRICE = 1000;
 const LONGEST_TERM = 600;
-/** Has become "primary" for its owner, and is how lenders call a home that is let. */
+/** "Non-owner occupied" would be read as "primary" for its "owner", and means a home that is let. */
 const NOT_FOR_OWNERS = /\b(?:non|not)[\s-]*owner/i;
 const VA = /\bva\b/i;
 /**
- * What is denied is what follows at once: a conventional loan without PMI is one all the same. "No cash" and "not owner" are
- * values of their own.
+ * A "no" or "not" denies only the words right after it: a conventional loan without PMI is still conventional. "No
+ * cash" and "not owner" are values of their own.
  */
 const negated = ({ source }: RegExp) =>
   new RegExp(`\\b(?:no|non|not|without)[\\s-]+(?:an?\\s+)?(?!cash|owner)(?:${source})`);
@@ -93,13 +93,14 @@ const LOAN_PROPERTY_TYPES: Partial<Record<(typeof PROPERTY_TYPES)[number], Class
   ManufacturedMobileHome: "manufactured",
 };
 
-/** Values that are one to a loan. */
+/** Values that mean the same to a loan get the same name. */
 const kindOf = (value: string): string =>
   LOAN_PROPERTY_TYPES[value as keyof typeof LOAN_PROPERTY_TYPES] ?? value.replace(/^refi.*/, "refi");
 
 /**
- * Whether a text leaves open which value it means, though one was found in it: "FHA or conventional", "not VA". Letters would
- * tell the lead of a loan that nobody has asked for. What somebody has chosen for these words in an import holds.
+ * Whether a text leaves open which value it means, though one was found in it: "FHA or conventional", "not VA". Letters
+ * would tell the lead of a loan that they never asked for. A value that a member chose for these words in an import
+ * holds.
  */
 export function isUnclear(name: LeadFieldName, words: string, value: CellValue): boolean {
   if (normalizeTargetValue(name, words) !== value) return false;
@@ -124,7 +125,7 @@ export function readPerson(values: LeadValues): LeadPerson {
   return {
     firstName: wordsIn(values, "primaryBorrower.firstName"),
     lastName: wordsIn(values, "primaryBorrower.lastName"),
-    // Two people without an address must not pass for one because both say "none".
+    // Two people without an address must not be taken for one because both wrote "none".
     email: mailIn(textIn(values, "primaryBorrower.email")),
     mobilePhone: parseAnyPhone(textIn(values, "primaryBorrower.phone"))?.e164,
     birthDate: textIn(values, "primaryBorrower.dob") || undefined,
@@ -179,7 +180,7 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
       terms: {
         loanAmount: price("loanSetup.loanAmount"),
         purpose: choice("loanSetup.refiOrPurchase"),
-        // "VA Loan" stands in files as it was written.
+        // Files may hold "VA Loan" as it was written.
         program:
           choice("loanSetup.programProvider") ??
           (VA.test(program) && !isUnclear("loanSetup.programProvider", program, valueOf("loanSetup.programProvider"))

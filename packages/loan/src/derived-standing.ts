@@ -29,7 +29,10 @@ export const furthestMilestone = (
 ): LoanSalesMilestone | undefined =>
   LOAN_SALES_MILESTONES.findLast((milestone) => milestone === known || milestone === reached);
 
-/** The "Sales Stage" of lists: whoever has applied has committed. The milestone itself stays, for a lead again. */
+/**
+ * The "Sales Stage" of lists: a borrower who has applied has committed. The stored milestone stays, in case the loan
+ * becomes a lead again.
+ */
 export const salesStage = ({
   stage,
   salesMilestone,

@@ -151,6 +151,6 @@ export const LOAN_STATE_ICON_COLORS: Readonly<Record<LoanState, string>> = {
   approvedNotAccepted: AMBER,
 };
 
-/** By the stage: a loan that was moved on by mistake keeps the time at which it closed. */
+/** Judged by the stage: a loan that was moved on by mistake keeps the time at which it closed. */
 export const isInWork = ({ stage, state }: { stage: LoanStage; state: LoanState }): boolean =>
   stage !== "postClosing" && (state === "active" || state === "paused");

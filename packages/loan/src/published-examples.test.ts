@@ -5,7 +5,7 @@ import { withEstimatedTerms } from "./scenarios/estimated-terms";
 import { resolveLoanScenarioFacts } from "./scenarios/facts";
 import type { ScenarioSource, ScenarioTerms } from "./scenarios/types";
 
-// What the consumer bureau, VA and USDA work out in their own forms, regulations and handbooks.
+// Examples that the consumer bureau, VA and USDA work out in their own forms, regulations and handbooks.
 
 const source = (scenario: ScenarioTerms, rest: Partial<ScenarioSource> = {}): ScenarioSource => ({
   at: 0,

@@ -53,7 +53,7 @@ function readOwnedProperty(deal: Deal, asset: XmlRecord) {
     isSubjectProperty: xmlBoolean(detail.OwnedPropertySubjectIndicator),
     disposition: xmlString(detail.OwnedPropertyDispositionStatusType),
     ownedPropertyLienUPBAmount: xmlNumber(detail.OwnedPropertyLienUPBAmount),
-    // What the owner collects, which the property's estimated rents must not stand in for.
+    // The owner's actual rent, which the property's estimated rents must not replace.
     grossRentalIncome: xmlNumber(detail.OwnedPropertyRentalIncomeGrossAmount),
     netRentalIncome: xmlNumber(detail.OwnedPropertyRentalIncomeNetAmount),
     monthlyExpenseAmount: xmlNumber(detail.OwnedPropertyMaintenanceExpenseAmount),
@@ -84,7 +84,7 @@ export function readDebts(deal: Deal) {
   });
 }
 
-/** Support and the like, which the borrowers owe each month to nobody who reports it. */
+/** Support payments and the like, which the borrowers owe each month and no credit report shows. */
 export function readExpenses(deal: Deal) {
   return xmlItems(deal.element.EXPENSES, "EXPENSE").map((expense) => ({
     sourcePath: deal.pathOf(expense),

@@ -29,7 +29,7 @@ const PRIOR_USAGES = {
 } as const;
 const PRIOR_TITLES = { Sole: "S", JointWithSpouse: "SP", JointWithOtherThanSpouse: "O" } as const;
 
-/** Everybody who borrows. Lenders, creditors and agents are parties as well. */
+/** All borrowers of the loan. Lenders, creditors and agents are parties as well. */
 export function readBorrowers(deal: Deal, expenses: ReturnType<typeof readExpenses>) {
   return dealParties(deal.element).flatMap((party) =>
     partyRoles(party)
@@ -43,7 +43,7 @@ export function readBorrowers(deal: Deal, expenses: ReturnType<typeof readExpens
   );
 }
 
-/** Whoever takes the application. */
+/** The officer who takes the application. */
 export function readLoanOfficer(deal: Deal) {
   const officer = dealParties(deal.element).find((party) =>
     partyRoles(party).some((role) => xmlString(xmlPath(role, "ROLE_DETAIL").PartyRoleType) === "LoanOriginator"),
@@ -99,7 +99,7 @@ function readContact(party: XmlRecord, detail: XmlRecord) {
   };
 }
 
-/** The first number of each kind. One that doesn't say what it reaches counts as the mobile where none is called so. */
+/** The first number of each kind. Where none is called a mobile, one without a kind counts as the mobile. */
 function readPhones(contactPoints: XmlRecord[]) {
   const ofKind = (...kinds: (string | undefined)[]) =>
     telephoneAmong(

@@ -3,16 +3,16 @@ import type { XmlRecord, XmlValue } from "./xml";
 
 /** Leads from a house to what is owed on it. */
 export const LIEN = "ASSET_IsAssociatedWith_LIABILITY";
-/** Leads from a borrower to whoever applies with them. */
+/** Leads from a borrower to the co-borrower of a joint credit report. */
 export const JOINT_CREDIT = "ROLE_SharesJointCreditReportWith_ROLE";
 
-/** The one loan application of a file, with what leads from one of its elements to another. */
+/** The one loan application of a file, with the links between its elements. */
 export interface Deal {
   element: XmlRecord;
   relationships: Relationship[];
   /** Labels that relationships of a type lead to from a label, in their order. */
   linked: (type: string, from: string | undefined) => string[];
-  /** Where an element stands in the file. */
+  /** The path of an element in the file. */
   pathOf: (element: XmlRecord) => string | undefined;
 }
 

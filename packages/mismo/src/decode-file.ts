@@ -1,6 +1,7 @@
 /**
- * The text of a loan file. Its first line names the encoding, but programs that save a text as it is often leave the name
- * of another one there: what can't be read as named is tried as UTF-8, and then as the Western code page, which reads all.
+ * The text of a loan file. Its first line names the encoding, but a program that saves the text again often leaves the
+ * old name there: a file that can't be read as named is tried as UTF-8, and then as the Western code page, in which
+ * every byte is a letter.
  */
 export function decodeLoanFile(bytes: Uint8Array): string {
   const start = new TextDecoder("latin1").decode(bytes.subarray(0, 200));

@@ -1,6 +1,6 @@
 /**
- * Characters of the longest application that is read. Whole ones stay below 1 MB; longer texts can only be something else,
- * or meant to keep the program busy. Everybody else waits while the backend reads one.
+ * Characters of the longest application that is read. Real ones stay below 1 MB; a longer text is no application, or
+ * meant to keep the program busy. All other members wait while the backend reads a file.
  */
 export const LONGEST_FILE = 5_000_000;
 

@@ -101,7 +101,7 @@ export function readLoanSetup(loan: XmlRecord, property: ReturnType<typeof parse
     refiOrPurchase: purposeOf(xmlString(terms.LoanPurposeType), refinance),
     refinanceProgramIdentifier: xmlString(product.RefinanceProgramIdentifier),
     refinanceReason: xmlString(refinance.RefinancePrimaryPurposeType),
-    // What the file's own system makes of it all.
+    // The totals that the system behind the file has worked out.
     statedMonthlyDebtsAmount: xmlNumber(qualification.TotalLiabilitiesMonthlyPaymentAmount),
     statedMonthlyIncomeAmount: xmlNumber(qualification.TotalMonthlyIncomeAmount),
     termInMonths: months(xmlPath(loan, "MATURITY", "MATURITY_RULE"), "LoanMaturityPeriod") ?? amortizationTermInMonths,

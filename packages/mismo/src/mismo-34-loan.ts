@@ -9,7 +9,7 @@ import { asXmlArray, asXmlRecord, xmlItems, xmlPath, xmlString } from "./values"
 import { parseXml, type XmlRecord, XmlSyntaxError, type XmlValue } from "./xml";
 import { RuleError } from "@velto/utils/rule-error";
 
-/** What one loan file holds. Facts that it lacks are absent: neither zero nor false nor an empty text. */
+/** The contents of one loan file. Facts that it lacks are absent: neither zero nor false nor an empty text. */
 export type Mismo34Loan = ReturnType<typeof parseMismo34Loan>["data"];
 
 const WRONG_FILE = "Choose a MISMO 3.4 loan XML file.";
@@ -46,7 +46,7 @@ export function parseMismo34Loan(xml: string) {
   return { data, source, loanOfficer: readLoanOfficer(deal) };
 }
 
-/** What people take for it: an archive, a PDF, and the flat files of before. */
+/** Files that members choose by mistake: an archive, a PDF, and the older flat files. */
 const OTHER_KIND = /^(?:PK|%PDF|EH\s)/;
 
 function readDocument(xml: string): XmlRecord {

@@ -7,7 +7,7 @@ type Item<Name extends "borrowers" | "debts" | "assets"> = NonNullable<LoanFile[
 type Fact = [name: string, isKnown: unknown];
 
 interface Place {
-  /** The page or the person whose fields ask for them. */
+  /** The page or the person with the fields for them. */
   place: string;
   facts: string[];
 }
@@ -17,7 +17,7 @@ const placeOf = (place: string, facts: readonly Fact[]): Place => ({
   facts: facts.flatMap(([name, isKnown]) => (isKnown ? [] : name)),
 });
 
-/** What is unknown of several records, which are named. */
+/** The named records that lack a fact. */
 const unknownOf = (name: string, of: readonly (string | undefined)[]): Fact => [
   `${name} (${[...new Set(of.map((each) => each || "unnamed"))].join(", ")})`,
   of.length === 0,
@@ -48,7 +48,7 @@ function borrowerFacts(borrower: Item<"borrowers">): Fact[] {
   ];
 }
 
-/** What the agencies judge no loan without, by where it is entered. */
+/** The missing facts without which the agencies judge no loan, by the page that asks for them. */
 export function missingFacts(file: LoanFile): Place[] {
   const { borrowers = [], assets = [], properties = [], expenses = [], relationships = [] } = file;
   const { loanSetup: terms = {}, subjectProperty: home = {} } = file;

@@ -11,7 +11,7 @@ interface SystemFindings {
 }
 
 export interface ReportedFindings extends SystemFindings {
-  /** Of the people whom the file names, in digits. */
+  /** The tax numbers of the people in the file, in digits. */
   taxNumbers: string[];
 }
 
@@ -23,7 +23,7 @@ const SYSTEMS: Readonly<Record<string, Provider>> = {
 
 const PERSONAL_NUMBERS = ["SocialSecurityNumber", "IndividualTaxpayerIdentificationNumber"];
 
-/** What an agency has decided, as its data file says it; nothing for a file that says nothing of it. */
+/** The decision of an agency in its data file; undefined for a file without one. */
 export function readFindings(xml: string, asked: Provider): ReportedFindings | undefined {
   let source: XmlRecord;
   try {

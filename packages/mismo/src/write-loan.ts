@@ -3,11 +3,11 @@ import { JOINT_CREDIT, LIEN } from "./deal";
 import type { Mismo34Loan } from "./mismo-34-loan";
 import { type XmlTree, writeXml } from "./write-xml";
 
-/** What is known of a loan, in the form in which a file is read. */
+/** The known facts of a loan, in the form in which `parseMismo34Loan` gives them. */
 export type LoanFile = Some<Mismo34Loan> & {
-  /** Under which the service can have the credit report issued again. */
+  /** The number under which the service can have the credit report issued again. */
   creditReports?: { identifier: string; borrowerLabels: string[] }[];
-  /** Whoever takes the application, and the company with its number at the NMLS. */
+  /** The officer who takes the application, and the company with its number at the NMLS. */
   loanOfficer?: { fullName: string; email: string; company: string; nmlsNumber?: string | undefined } | undefined;
 };
 type Some<Fact> = Fact extends readonly (infer Item)[]
@@ -25,13 +25,13 @@ const flag = (answer: boolean | undefined) => (answer === undefined ? undefined 
 const yesNo = (answer: boolean | undefined) => (answer === undefined ? undefined : answer ? "Yes" : "No");
 const capital = (word: string | undefined) => word && word[0]!.toUpperCase() + word.slice(1);
 
-/** The standard wants words for whatever is of no kind that it knows. */
+/** The standard asks for a description of every kind that it doesn't know. */
 const kind = (name: string, type: string | undefined, description?: string): Record<string, XmlTree> => ({
   [name]: type,
   [`${name}OtherDescription`]: type === "Other" ? description || type : undefined,
 });
 
-/** What the agencies have added to the standard stands in a place of its own, under their prefix. */
+/** Additions of the agencies stand in an extension element, under their own prefix. */
 function added(name: string, content: Record<string, XmlTree>): XmlTree {
   const own = Object.entries(content).map(([key, value]) => [`ULAD:${key}`, value]);
   return { OTHER: { [`ULAD:${name}`]: Object.fromEntries(own) } };
@@ -96,7 +96,7 @@ function property(home: Part<"subjectProperty">): Record<string, XmlTree> {
 
 function party(borrower: Borrower): XmlTree {
   const { contact = {}, mailingAddresses = [], sourceLabel } = borrower;
-  // Digits alone: members may have typed anything else.
+  // Digits alone: members write phone numbers in many ways.
   const phone = (role: "Mobile" | "Home" | "Work", text = ""): XmlTree => {
     const number = text.replace(/^\+1|\D/g, "");
     return (
@@ -482,7 +482,7 @@ function loanBeside(beside: One<"relatedLoans">): { loan: XmlTree; lender: XmlTr
 
 type Link = [from: string | undefined, to: string | undefined, type: string];
 
-/** Which house a mortgage rests on, and who applies together, stand in no record. */
+/** No record holds these links: which house a mortgage rests on, and who applies together. */
 const KEPT_LINKS = [LIEN, JOINT_CREDIT];
 
 function links(file: LoanFile): Link[] {

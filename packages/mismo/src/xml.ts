@@ -7,7 +7,7 @@ export interface XmlRecord {
   [name: string]: XmlValue | undefined;
 }
 
-/** Where the text of an element stands that has attributes or children besides. */
+/** The key for the text of an element that also has attributes or children. */
 export const TEXT = "#text";
 
 export class XmlSyntaxError extends Error {
@@ -28,7 +28,7 @@ const ATTRIBUTE = new RegExp(`\\s+(${NAME})\\s*=\\s*(?:"([^"<]*)"|'([^'<]*)')`, 
 const TAG_END = /\s*\/?>/y;
 const CLOSING_TAG_END = /\s*>/y;
 const REFERENCE = /&(?:#(\d{1,7})|#x([\da-fA-F]{1,6})|(\w+))?(;?)/g;
-/** One that only names a file, which isn't opened. */
+/** A document type that only names a file, which isn't opened. */
 const DOCTYPE = /<!DOCTYPE\s[^<>[\]]*>/y;
 const ENTITIES = new Map(Object.entries({ amp: "&", lt: "<", gt: ">", quot: '"', apos: "'" }));
 // oxlint-disable-next-line no-control-regex

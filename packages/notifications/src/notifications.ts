@@ -156,11 +156,11 @@ export const vNotificationEventPayload = v.union(
     loanNumber: v.string(),
     state: v.string(),
     teamIdentifier: v.string(),
-    /** Who asked once more while their loan is open. */
+    /** The name of a borrower who applied once more while their loan is open. */
     askedAgain: v.optional(v.string()),
-    /** No sequence writes to them before somebody says so. */
+    /** No sequence writes to the lead until a member allows it. */
     isHeld: v.optional(v.boolean()),
-    /** The officer who has got it without a license for its state. */
+    /** The name of the officer who got the lead without a license for its state. */
     unlicensed: v.optional(v.string()),
   }),
   v.object({ kind: v.literal("activationFailure"), appId, error: v.string(), ...loanKeyFields }),

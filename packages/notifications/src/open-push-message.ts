@@ -1,4 +1,4 @@
-/** What a program keeps of its subscription: nobody else can read the messages to it. */
+/** The keys of a program's push subscription: only with them can its messages be read. */
 export interface PushKeys {
   privateKey: CryptoKey;
   /** The public half, as 65 bytes. */

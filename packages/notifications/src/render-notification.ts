@@ -4,7 +4,7 @@ import type { NotificationEventPayload, NotificationKind } from "./notifications
 export interface RenderedNotification {
   title: string;
   body: string;
-  /** What a newer one replaces on a screen that shows each subject once. */
+  /** On a screen that shows each subject once, a newer notification replaces the one with the same tag. */
   tag: string;
   url: string;
 }
@@ -154,7 +154,7 @@ export function renderNotification({ count, payload, subjectId, notificationId }
   }
 }
 
-/** What a search in the inbox looks through. */
+/** The text that a search in the inbox looks through. */
 export function notificationSearchText(notification: Rendering): string {
   const { title, body } = renderNotification(notification);
   const { payload } = notification;
@@ -181,7 +181,10 @@ function loanLink({ teamIdentifier, loanNumber }: LoanName, place: string): stri
 
 const conditionsLink = (loan: LoanName) => loanLink(loan, "/conditions");
 
-/** Where the program goes. A loan's conditions have no page of their own: what is about a document opens it, all else the loan. */
+/**
+ * The page that a click opens. A loan's conditions have no page of their own: notifications about a document open the
+ * document, all others the loan.
+ */
 export function notificationLink(notification: Rendering): string {
   const { payload, subjectId } = notification;
   const isUnread = payload.kind === "loanOperationalFailure" && payload.code.startsWith("DOCUMENT_");

@@ -8,7 +8,7 @@ export type PredicateOutcome = "matched" | "notMatched" | "unknown";
 /** A value, null when it is confirmed missing, or the reason why it can't be told. */
 type PredicateFact = Scalar | null | { state: "unavailable"; reason: string };
 
-/** What is known of one record. A field without an entry was not loaded. */
+/** The known facts of one record. A field without an entry was not loaded. */
 export interface PredicateFacts {
   values: Readonly<Record<string, PredicateFact>>;
   relations?: Readonly<Record<string, { items: PredicateFacts[]; complete: boolean }>>;

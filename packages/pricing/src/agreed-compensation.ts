@@ -16,7 +16,7 @@ export interface CompensatedLoan extends Pick<PricingInputs, "loanAmount" | "loa
   at: number;
 }
 
-/** What isn't known of a loan yet must not matter to its agreement. */
+/** While the loan's purpose is unknown, only an agreement for both purposes counts. */
 function coversPurpose({ applyForPurchase, applyForRefinance }: Agreement, { loanPurpose }: CompensatedLoan): boolean {
   if (!loanPurpose) return applyForPurchase && applyForRefinance;
   return loanPurpose === "purchase" ? applyForPurchase : applyForRefinance;

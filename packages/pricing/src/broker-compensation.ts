@@ -20,7 +20,7 @@ type Fault = { field: keyof CompensationTerms; message: string };
 
 const AMOUNTS = ["compensation", "minimumCompensation", "maximumCompensation", "additionalCompensation"] as const;
 
-/** All that keeps an agreement from being stored. */
+/** All faults that keep an agreement from being stored. */
 export function compensationFaults(terms: CompensationTerms): Fault[] {
   const { minimumCompensation: minimum = 0, maximumCompensation: maximum = 0 } = terms;
   const faults = AMOUNTS.filter((field) => !((terms[field] ?? 0) >= 0 && Number.isFinite(terms[field] ?? 0))).map(

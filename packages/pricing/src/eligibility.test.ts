@@ -56,7 +56,7 @@ const SHELF = [
   "uwm:jumbo-blue-30-year",
 ];
 
-/** What a loan officer reads for each product on the shelf. */
+/** The sentences that a loan officer reads for each product on the shelf. */
 function answers(facts: PricingInputs) {
   return Object.fromEntries(
     SHELF.map((id) => {

@@ -3,7 +3,7 @@ import type { PricingFact, PricingInputs } from "@velto/definitions/pricing-inpu
 import type { FactValue, GuidelineSource, InvestorProduct } from "./types";
 import { evaluateRule, type Evaluation } from "./utils";
 
-/** What one rule says of a loan. */
+/** The verdict of one rule on a loan. */
 interface RuleOutcome {
   id: string;
   /** Open while facts are missing that decide it. */
@@ -45,12 +45,12 @@ export function evaluateInvestorProduct(product: InvestorProduct, facts: Pricing
 export const reasonsOf = ({ outcomes }: Pick<ProductEligibility, "outcomes">): string[] =>
   outcomes.filter(({ result }) => result === "fails").map(({ message }) => message);
 
-/** What has to be known before the product can be decided. */
+/** The facts that have to be entered before the product can be decided. */
 export const missingFactsOf = ({ outcomes }: Pick<ProductEligibility, "outcomes">): PricingFact[] => [
   ...new Set(outcomes.flatMap(({ missingFacts }) => missingFacts)),
 ];
 
-/** The values among which a rule on this fact alone lets choose. */
+/** The values that rules on this fact alone accept. */
 function requiredValues({ eligibility }: InvestorProduct, field: PricingFact): readonly FactValue[] {
   for (const { condition } of eligibility) {
     if (!("field" in condition) || condition.field !== field) continue;
@@ -73,7 +73,7 @@ function evaluateRules(product: InvestorProduct, inputs: PricingInputs): RuleOut
   return outcomes;
 }
 
-/** Larger houses have no limits, so that nobody could ever say whether their balance is high. */
+/** Larger houses have no limits, so the question whether their balance is high has no answer. */
 const MOST_UNITS = 4;
 const TOO_MANY_UNITS: RuleOutcome = {
   id: "unit-count",
@@ -107,7 +107,7 @@ function outcomeOf(
   };
 }
 
-/** Nobody enters whether a balance is high: it follows from where the property stands. */
+/** The high balance isn't entered: it follows from the property's county and units, which are asked for instead. */
 function askedFor(fact: PricingFact, inputs: PricingInputs): PricingFact[] {
   if (fact !== "highBalance") return [fact];
   return (["loanAmount", "state", "numberOfUnits"] as const).filter((source) => inputs[source] === undefined);
@@ -137,7 +137,7 @@ function withinCountyLimit(facts: PricingInputs): Pick<Evaluation, "matches" | "
   if (!limits || loanAmount === undefined || loanAmount <= limits.base) return { matches: true, missingFacts: [] };
   const missingFacts = LIMIT_FACTS.filter((fact) => facts[fact] === undefined);
   if (missingFacts.length > 0) return { matches: null, missingFacts };
-  // A county that no table knows is as good as none.
+  // A county that isn't in the table counts as missing.
   if (limits.county === undefined) return { matches: null, missingFacts: ["county"] };
   return { matches: loanAmount <= limits.county, missingFacts };
 }

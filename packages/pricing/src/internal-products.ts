@@ -24,7 +24,7 @@ export const vInternalProduct = v.object({
   name: v.string(),
 });
 
-/** What the investor pays the house for the loan, out of the base price. */
+/** The investor's payment to the company for the loan, taken out of the base price. */
 const vCompensation = v.object({ label: v.string(), points: v.number() });
 
 /** One priced rate: base price and adjustments in points, and the points required at this rate. */

@@ -7,6 +7,6 @@ export function investorRatio(percent: number, direction: "up" | "down" = "up"):
   return (direction === "up" ? Math.ceil(hundredths) : Math.floor(hundredths)) / 100;
 }
 
-/** Debts to income, as whoever underwrites the loan reads them. Others than Freddie Mac round up. */
+/** Debts to income as the loan's underwriter reads them: Freddie Mac rounds down, all others up. */
 export const debtRatio = (percent: number, agency: "du" | "lpa" | null | undefined): number =>
   investorRatio(percent, agency === "lpa" ? "down" : "up");

@@ -35,7 +35,10 @@ export const verdictAt = ({ verdicts }: Judged, rate: number) =>
 export const isChecked = ({ status, outcomes }: ProductEligibility) =>
   status === "eligible" && outcomes.some(({ source }) => source);
 
-/** The facts that an investor still needs, as few as possible; nothing when he refuses the loan at every rate. */
+/**
+ * The facts that an investor still needs, as few as possible; undefined when the investor refuses the loan at every
+ * rate.
+ */
 export function gapsOf({ prices, verdicts }: Judged, facts: PricingInputs): PricingFact[] | undefined {
   const isPossible = ({ status }: ProductEligibility) => status === "eligible" || status === "needsFacts";
   return verdicts

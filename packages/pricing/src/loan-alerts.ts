@@ -28,11 +28,14 @@ const USUAL_LTV: { readonly [Name in LoanType["provider"]]?: Shares } = {
 /** Below these scores no mortgage insurer takes a loan, and FHA wants more than 3.5 % down. */
 const LOWEST_SCORE: { readonly [Name in LoanType["provider"]]?: number } = { conventional: 620, fha: 580 };
 
-/** What then remains: a loan that needs no insurance, and FHA's with 10 % down. */
+/**
+ * The share of the value that is still possible below that score: a loan that needs no insurance, and FHA's with 10 %
+ * down.
+ */
 const UNINSURED_LTV = 80;
 const LOW_SCORE_LTV: { readonly [Name in LoanType["provider"]]?: number } = { conventional: UNINSURED_LTV, fha: 90 };
 
-/** FHA insures nobody below it, whatever they put down. */
+/** Below this score FHA insures no loan, whatever the down payment. */
 export const LOWEST_FHA_SCORE = 500;
 
 export const isUninsurable = ({ qualifyingCreditScore: score }: PricingInputs, { provider }: LoanType): boolean =>
@@ -44,11 +47,11 @@ export const hasLowScore = ({ qualifyingCreditScore }: PricingInputs, { provider
 /** The agencies lend more than this only at fixed rates, and up to the base limit. */
 const PLAIN_LTV = 95;
 
-/** How far a loan goes, in percent of the value, and what of it lets it go no further. */
+/** The greatest usual loan in percent of the value, and the reason for that limit. */
 interface UsualLtv {
   percent: number;
   because?: string;
-  /** The share of the value that liens take which stay beside the loan and count along. */
+  /** The share of the value under liens that stay beside the loan and count along. */
   staying: number;
 }
 
@@ -125,7 +128,10 @@ export function hasHighLtv(facts: PricingInputs, type: LoanType, noteAmount?: nu
 
 export const usualDti = ({ programProvider }: PricingInputs): number => (programProvider === "fha" ? 56.99 : 50);
 
-/** In dollars: what a refinance for a lower rate or another term may pay out with the agencies, and with the government. */
+/**
+ * In dollars: how much cash a refinance for a lower rate or another term may pay out, with the agencies and with the
+ * government.
+ */
 export function mostPaidOut(
   { loanPurpose, lienPosition, loanAmount = 0 }: PricingInputs,
   { provider, program }: LoanType,

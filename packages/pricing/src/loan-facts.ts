@@ -17,7 +17,7 @@ export interface LoanFacts {
   atRate: (rate: number) => PricingInputs;
   /** Dollars a month, with taxes and insurance. */
   paymentAt: (rate: number) => number | undefined;
-  /** What the house adds to a price, by the mortgage type that an investor product has. */
+  /** The company's margin on a price, by the mortgage type that an investor product has. */
   marginFor: (provider: PricingInputs["programProvider"]) => Margin;
 }
 
@@ -40,7 +40,8 @@ export function factsByType({ source, own, shelf }: PricingRequest): FactsOfType
   return (product, isChosen) => {
     if (source.scenario.works) return { fault: WORKS_NOT_COUNTED };
     const { provider, program } = loanTypeOf(product, own.provider);
-    // Whoever chooses a product gets a term that it allows. Once it is chosen, the loan's term may be changed to another one.
+    // A loan gets a term that the chosen product allows. Once it is chosen, the loan's term may be changed to another
+    // one.
     const { maturityTermMonths, amortizationTermMonths } = source.scenario;
     const scenario = {
       ...termsWithProduct(source.scenario, own, product),
@@ -74,7 +75,7 @@ function loanFacts(source: ScenarioSource, { marginRules }: PricingRequest["shel
 
 /** The loan as it would stand with the terms: a borrower's ratios change with what a program charges. */
 function withTerms(source: ScenarioSource, terms: ScenarioTerms, isNonQm: boolean): ScenarioSource {
-  // The saved rate has no say in what is offered.
+  // The saved rate doesn't decide which rates are offered.
   const rate = terms.rate && { ...terms.rate, noteRatePercent: undefined };
   const { monthlyLiabilityAmountCents: debts, deferredStudentDebtCents: deferred = 0 } = source;
   const monthlyLiabilityAmountCents =

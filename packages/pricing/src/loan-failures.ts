@@ -35,18 +35,18 @@ export interface LoanFailure {
     /** Words for badges of their own, where the title alone would say too little. */
     badgeLabels?: string[];
     message: string;
-    /** How it was worked out. */
+    /** The lines of the calculation behind it. */
     calculation?: { label: string; value: string; total: boolean }[];
     suggestions: Suggestion[];
   };
 }
 
-/** What stands in the way of a loan is judged by this alone. What is missing is unknown, and never a reason. */
+/** The facts by which a loan's alerts are judged. A missing fact is unknown, and never a reason for an alert. */
 export interface LoanState {
   scenarioId: string | undefined;
   facts: PricingInputs;
   loanType: LoanType | undefined;
-  /** At which the debts were measured, where it isn't the note rate. */
+  /** The rate at which the debts were measured, where it isn't the note rate. */
   qualifyingRatePercent?: number | undefined;
   /** Dollars. */
   propertyValue: number | undefined;
@@ -56,7 +56,7 @@ export interface LoanState {
   /** Cards and other debts that no home secures, paid off at closing. */
   otherPayoffsAmountCents?: number | undefined;
   liquidAmountCents: number | undefined;
-  /** What the chosen rate takes today, beside what the borrowers are to pay for it; both in points. */
+  /** Points of the chosen rate today, and the points that the borrowers are to pay for it. */
   points?: { collected: number; required: number } | undefined;
   lacksCounty: boolean;
   needsCredit: boolean;
@@ -124,7 +124,7 @@ function aboveLimit({ facts, loanType, scenarioId }: LoanState): LoanFailure | u
     id: "loan-limit",
     title: "Above Loan Limit",
     result: {
-      // Nobody can say yet that the loan is too large for limits still to come.
+      // Next year's limits aren't published, so the loan may still be within them.
       severity: note ? "warning" : "error",
       message: [
         `The ${year} limit for conventional loans in ${place} is ${wholeDollarText(limit)}. This loan is ${wholeDollarText(facts.loanAmount!)}.`,
@@ -169,7 +169,7 @@ function highLtv({ facts, loanType, propertyValue = 0, noteAmount, scenarioId }:
   };
 }
 
-/** A loan that only replaces another one may still pay out a little, since nobody knows the payoff to the cent. */
+/** A loan that only replaces another one may still pay out a little, since the payoff is never known to the cent. */
 function paidOut({ facts, loanType, ...loan }: LoanState): LoanFailure | undefined {
   const { cashToCloseAmountCents: cash, otherPayoffsAmountCents: debts = 0 } = loan;
   const most = loanType && mostPaidOut(facts, loanType);

@@ -8,7 +8,7 @@ import type { InternalProductAssertions } from "./internal-products";
 type Provider = NonNullable<PricingInputs["programProvider"]>;
 type Program = NonNullable<PricingInputs["productProgram"]>;
 
-/** No control sets it: a loan gets its type with the product. */
+/** The type of a loan, which comes with its product: no control sets it. */
 export interface LoanType {
   provider: Provider;
   program: Program;
@@ -78,8 +78,8 @@ interface TypedTerms {
 }
 
 /**
- * A stated upfront fee is financed for the type of loan that charges it. Others do without, until that type comes back;
- * what they charge themselves nobody has stated.
+ * The part of a stated upfront fee that is financed. Only the type of loan that charges it finances it: other types do
+ * without until that type comes back, and have no stated fee of their own.
  */
 function financedWith(terms: TypedTerms, from: Provider, to: Provider) {
   const { baseLoanAmountCents: base, noteAmountCents, setAsideFee } = terms;
@@ -105,7 +105,7 @@ export function keepsLoanType(terms: TypedTerms, product: InternalProductAsserti
 export const keepsTerm = (terms: TypedTerms, product: InternalProductAssertions): boolean =>
   !("maturityTermMonths" in productTermUpdate(terms, product.termMonths));
 
-/** What a scenario's terms become with a product: its program, a term that it allows, and whether it qualifies on rent. */
+/** The scenario's terms with a product: its program, a term that it allows, and whether it qualifies on rent. */
 export function termsWithProduct<Terms extends TypedTerms>(
   scenario: Terms,
   own: LoanType,

@@ -28,7 +28,7 @@ export interface Margin {
  */
 export const roundPoints = (points: number): number => Number(points.toFixed(9)) + 0;
 
-/** What the house adds to a price, and takes off it. */
+/** The company's margin: points added to a price, and taken off it. */
 export function marginOf(
   rules: readonly MarginRule[],
   { loanAmount, facts, at }: { loanAmount: number; facts: PredicateFacts; at: number },

@@ -5,10 +5,12 @@ import { literals } from "convex-helpers/validators";
 import { type Infer, v } from "convex/values";
 import type { SheetPrices } from "./shelf";
 
-/** Some lines hold for such loans alone. */
+/** Kinds of loans that some lines are limited to. */
 export const ADJUSTED_ALONE = ["condo", "highBalance", "secondLien"] as const;
 
-/** What an investor adds to a product's price for some loans. What a line doesn't name holds for all. */
+/**
+ * An investor's addition to a product's price. A line without a field, such as a purpose, holds for every value of it.
+ */
 export const vPriceAdjustment = v.object({
   label: v.string(),
   costPoints: v.number(),
@@ -35,13 +37,13 @@ const IS_KIND: Record<(typeof ADJUSTED_ALONE)[number], (facts: PricingInputs) =>
 const isOwnPurchase = ({ loanPurpose = "purchase", occupancy = "primary" }: PricingInputs) =>
   loanPurpose === "purchase" && occupancy === "primary";
 
-/** What has to be known before a buyer can be let off the adjustments. */
+/** The facts that decide whether a buyer is let off the adjustments. */
 export function waiverFacts({ hasWaiver }: Pick<SheetPrices, "hasWaiver">, facts: PricingInputs): PricingFact[] {
   if (!hasWaiver || !isOwnPurchase(facts) || facts.firstTimeBuyer === false) return [];
   return (["firstTimeBuyer", "amiPercent"] as const).filter((fact) => facts[fact] === undefined);
 }
 
-/** Those that hold for a loan. What isn't known of it yet counts as usual: a price without them would be too good. */
+/** The lines that hold for a loan. Unknown facts count as usual ones: a price without these lines would be too good. */
 export function adjustmentsFor(
   { adjustments: lines, hasWaiver }: Pick<SheetPrices, "adjustments" | "hasWaiver">,
   facts: PricingInputs,
@@ -62,7 +64,7 @@ export function adjustmentsFor(
   );
 }
 
-/** What stands in for facts on which the price depends and that nobody knows yet. */
+/** Assumptions about facts on which the price depends and that are still unknown. */
 export function assumptionsFor(lines: readonly PriceAdjustment[], facts: PricingInputs): string[] {
   const { qualifyingCreditScore: score, propertyType, numberOfUnits } = facts;
   const needsScore = score === undefined && lines.some(({ scoreFrom, scoreTo }) => scoreFrom ?? scoreTo);
@@ -73,13 +75,13 @@ export function assumptionsFor(lines: readonly PriceAdjustment[], facts: Pricing
   ];
 }
 
-/** Without a share of the value nobody can say which lines hold. */
+/** Without a share of the value the lines that hold can't be found. */
 export const needsLtv = (lines: readonly PriceAdjustment[], { ltvPercent }: PricingInputs): boolean =>
   ltvPercent === undefined && lines.some(({ ltvAbove, ltvTo }) => ltvAbove ?? ltvTo);
 
 const KINDS = { condo: "condos", highBalance: "high balances", secondLien: "second mortgages" } as const;
 
-/** What investors usually add for such a loan, and the lines of this one don't tell. */
+/** Adjustments that investors usually make for such a loan, and that this product's lines lack. */
 export function untoldAdjustments(lines: readonly PriceAdjustment[], facts: PricingInputs): string[] {
   const isTold = (kind: keyof typeof KINDS) => lines.some(({ only }) => only === kind);
   const kinds: string[] = ADJUSTED_ALONE.filter((kind) => IS_KIND[kind](facts) && !isTold(kind)).map(

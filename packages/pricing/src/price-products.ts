@@ -10,7 +10,10 @@ import { roundPoints } from "./margin";
 import { adjustmentsFor, needsLtv, waiverFacts } from "./price-adjustments";
 import type { PricingRequest, Requirement, ShelfProduct } from "./shelf";
 
-/** A product for one scenario: either it has rates, or it says what is missing, or why there are none. */
+/**
+ * A product for one scenario: either its rates, or the facts that are missing for them, or the reason why there are
+ * none.
+ */
 export interface PricedProduct {
   product: ShelfProduct;
   isEligible: boolean;
@@ -137,7 +140,7 @@ function standingOf(judged: readonly Judged[], rates: readonly unknown[], facts:
 
 function requirementOf<Key extends PricingFact>(key: Key, facts: PricingInputs = {}): { key: Key; label: string } {
   const { label } = PRICING_FIELDS[key];
-  // One that is filled in and still asked for isn't in the table of limits, as counties of old or misspelt names.
+  // A county that is filled in and still asked for isn't in the table of limits, such as a former or misspelt name.
   return { key, label: key === "county" && facts.county ? `${label} (choose it from the list)` : label };
 }
 

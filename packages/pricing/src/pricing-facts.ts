@@ -12,8 +12,8 @@ export function pricingFacts(source: ScenarioSource): ScenarioFacts {
 }
 
 /**
- * What came of it, or why nothing did, in a sentence for the loan officer. Terms that contradict each other are repaired
- * on pages that have to open for that.
+ * The result, or the reason for the failure in a sentence for the loan officer. A page has to open although the loan's
+ * terms contradict each other: they are repaired there.
  */
 export function attempt<Result>(work: () => Result): { result: Result } | { fault: string } {
   try {

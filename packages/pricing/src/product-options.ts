@@ -54,7 +54,7 @@ function isOfOwnType({ own }: PricingRequest, { product, inputs = {} }: PricedPr
   return sharesLoanType(loanTypeOf(product.assertions, own.provider), own, inputs);
 }
 
-/** What its prices take for granted, and what they leave out. */
+/** Assumptions behind the product's prices, and adjustments that they leave out. */
 function assumedOf({ rates, judged, inputs = {} }: PricedProduct): string[] {
   if (rates.length === 0) return [];
   const assumed = judged.flatMap(({ prices }) => assumptionsFor(prices.adjustments, inputs));
@@ -67,7 +67,7 @@ function assumedOf({ rates, judged, inputs = {} }: PricedProduct): string[] {
 
 const day = new Intl.DateTimeFormat(LOCALE, { month: "short", day: "numeric", timeZone: "UTC" });
 
-/** While an investor's service is away his last prices go on, and may well be the lowest for that. */
+/** While an investor's service is away, its last prices stay in use, and may be the lowest because of that. */
 function lateSheetsOf({ source }: PricingRequest, { rates, judged }: PricedProduct): string[] {
   const notes = judged.flatMap(({ product, prices: { offers, effectiveAt } }) => {
     const { name, nmlsId } = INVESTORS[product.investor];
@@ -84,7 +84,7 @@ function fhaLimitOf({ rates, inputs = {} }: PricedProduct): string[] {
   return [`FHA's limit in this county may be as low as ${wholeDollarText(limit)}. Confirm it before quoting.`];
 }
 
-/** What nobody has checked of a product that has rates. */
+/** Doubts about a product that has rates, since its guidelines weren't fully checked. */
 function uncheckedOf(request: PricingRequest, each: PricedProduct): string[] {
   const type = loanTypeOf(each.product.assertions, request.own.provider);
   const hasGuidelines = each.judged.some(({ verdicts }) => verdicts.some(({ eligibility }) => isChecked(eligibility)));
@@ -97,8 +97,8 @@ function uncheckedOf(request: PricingRequest, each: PricedProduct): string[] {
 }
 
 /**
- * The lowest rate that costs the borrower nothing. Silence is no recommendation: the product keeps the loan's own type and
- * term, an investor's guidelines let the loan pass and no other one refuses it.
+ * The lowest rate that costs the borrower nothing. The recommended product keeps the loan's own type and term, an
+ * investor's guidelines let the loan pass and no other investor refuses it.
  */
 function recommended(request: PricingRequest, priced: readonly PricedProduct[]): PricedProduct | undefined {
   const candidates = priced.flatMap((each) => {

@@ -38,7 +38,7 @@ interface Line {
   cells: string[];
 }
 
-/** What spreadsheets save again has quoted cells, and empty ones up to the longest line. */
+/** Spreadsheets that save a sheet again quote its cells and fill each line up to the longest one. */
 function linesOf(text: string): Line[] {
   const { data } = Papa.parse<string[]>(text.replace(/^\uFEFF/, ""), { delimiter: "," });
   return data.flatMap((cells, index) => {
@@ -117,7 +117,7 @@ function readOffer(cells: readonly string[], refuse: Refuse): RateOffer {
   return { lockDays, ratePercent, costPoints };
 }
 
-/** What a word of the sheet means here; an empty cell means nothing. */
+/** The value behind a word of the sheet; undefined for an empty cell. */
 function meaning<Meaning>(words: Readonly<Record<string, Meaning>>, cell: string | undefined, refuse: () => never) {
   if (!cell) return undefined;
   return Object.hasOwn(words, cell) ? words[cell] : refuse();
@@ -168,7 +168,7 @@ export const adjustmentLines = (products: readonly SheetProduct[]) =>
     ...(hasWaiver ? [[WAIVER, productId]] : []),
   ]);
 
-/** The same format, for whoever makes a sheet. */
+/** Writes the same format. */
 export function writeRateSheet({ investorNmlsId, effectiveAt, products }: RateSheet): string {
   const offers = products.flatMap((product) =>
     product.offers.map(({ lockDays, ratePercent, costPoints }) => [

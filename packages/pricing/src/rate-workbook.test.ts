@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { readRateWorkbook, type Worksheet, writeRateWorkbook } from "./rate-workbook";
 
-/** As investors lay their sheets out, with what differs from day to day and from one to the other. */
+/** The investors' layouts, with the cells that differ from day to day and between the two. */
 const uwm = (cells: Record<string, string | number | Date>): Worksheet[] => {
   const data: Worksheet["data"] = Array.from({ length: 60 }, () => Array.from({ length: 17 }, () => null));
   for (const [name, cell] of Object.entries(cells)) {

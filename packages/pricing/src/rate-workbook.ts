@@ -41,13 +41,13 @@ const ROCKET: readonly Grid[] = ROCKET_PRODUCT_SPECS.map(({ key, sheet, heading 
   title: heading,
 }));
 
-/** Those who publish workbooks, by their number in the national register. */
+/** The investors that publish workbooks, by their number in the national register. */
 const LAYOUTS: Readonly<Record<string, { grids: readonly Grid[]; lockDays: readonly number[] } | undefined>> = {
   [INVESTORS.uwm.nmlsId]: { grids: UWM, lockDays: [15, 30, 45] },
   [INVESTORS.rocket_pro.nmlsId]: { grids: ROCKET, lockDays: [15, 30, 45, 60] },
 };
 
-/** What an investor takes for score, share of the value and use, as a collection of rate sheets may lay it beside. */
+/** The sheet with an investor's adjustments for score, share of the value and use, where a workbook has one. */
 const ADJUSTMENTS = "Adjustments";
 
 const words = (cell: Cell) =>
@@ -88,7 +88,7 @@ function placeOf({ title, at }: Grid, data: Cell[][]): { row: number; column: nu
 
 const lockIn = (cell: Cell): number => Number(/^(\d+)[ -]*days?\b/.exec(words(cell))?.[1] ?? Number.NaN);
 
-/** The prices below a title. They end with the first row that begins with something else than a rate. */
+/** The prices below a title, up to the first row that doesn't begin with a rate. */
 function offersIn(grid: Grid, lockDays: readonly number[], data: Cell[][]): RateOffer[] {
   const place = placeOf(grid, data);
   if (!place) return [];
@@ -144,7 +144,10 @@ function effectiveAt(workbook: readonly Worksheet[]): number {
   throw new RuleError("The rate sheet doesn't say since when it holds.");
 }
 
-/** A workbook as its investor publishes it. A product whose title isn't at its place is left out, and never mistaken. */
+/**
+ * A workbook as its investor publishes it. A product whose title isn't at its place is left out, and never gets another
+ * one's prices.
+ */
 export function readRateWorkbook(workbook: readonly Worksheet[], investorNmlsId: string): RateSheet {
   const layout = LAYOUTS[investorNmlsId];
   if (!layout) throw new RuleError("This investor's workbooks can't be read yet.");
@@ -166,7 +169,7 @@ export function readRateWorkbook(workbook: readonly Worksheet[], investorNmlsId:
   return skippedProducts.length > 0 ? { ...sheet, skippedProducts } : sheet;
 }
 
-/** The same layout, for whoever makes such a workbook; nothing for investors who publish none. */
+/** Writes the same layout; undefined for investors without workbooks. */
 export function writeRateWorkbook({ investorNmlsId, effectiveAt: time, products }: RateSheet): Worksheet[] | undefined {
   const layout = LAYOUTS[investorNmlsId];
   if (!layout) return undefined;

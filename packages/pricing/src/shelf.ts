@@ -17,20 +17,20 @@ export interface SheetPrices {
   adjustments: readonly PriceAdjustment[];
   /** Buyers of a first home who earn no more than the area's median owe none of them. */
   hasWaiver?: boolean;
-  /** The investor's sheet tells nothing of adjustments: those that he makes aren't in the price. */
+  /** The investor's sheet lists no adjustments, so they aren't in the price. */
   isBare: boolean;
   /** Since when the investor's sheet holds. */
   effectiveAt: number;
 }
 
-/** What the house can sell today. */
+/** The products and prices that the company can sell today. */
 export interface Shelf {
   /** NMLS ids of the investors that the organisation works with. */
   investors: ReadonlySet<string>;
-  /** What today's sheets say, by investor product. */
+  /** Today's prices, by investor product. */
   prices: ReadonlyMap<string, SheetPrices>;
   marginRules: readonly MarginRule[];
-  /** Those that hold on what investors pay for loans. */
+  /** Agreements in force on what investors pay for loans. */
   agreements: readonly Agreement[];
 }
 
@@ -50,7 +50,7 @@ export interface PricingRequest {
   source: ScenarioSource;
   /** The loan type that the scenario has. */
   own: LoanType;
-  /** The product that it has. */
+  /** The product that the scenario has. */
   chosenId?: string;
   periodDays: number;
   teamIdentifier: string;

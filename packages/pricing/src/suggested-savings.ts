@@ -9,6 +9,6 @@ export const suggestedSavings = (amountCents: number, id: string) => ({
   type: "SavingsAccount" as const,
 });
 
-/** What a bank knows the account by: nothing for one that was only suggested. */
+/** The account's number at its bank; undefined for an account that was only suggested. */
 export const accountNumberOf = ({ accountId }: { accountId?: string | undefined }): string | undefined =>
   accountId?.startsWith(SUGGESTED) ? undefined : accountId;

@@ -21,7 +21,7 @@ export function isUsableFact(field: PricingFact, value: FactValue | undefined): 
   return true;
 }
 
-/** Throws on a faulty definition only; what the loan doesn't tell leaves the answer open. */
+/** Throws on a faulty definition only; a missing fact leaves the answer open. */
 export function evaluateCondition(condition: Condition, facts: PricingInputs, parameters: Parameters = {}): Evaluation {
   if ("constant" in condition) return decided(condition.constant);
   if ("not" in condition) {
@@ -100,7 +100,7 @@ function evaluateField(condition: FieldCondition, facts: PricingInputs, paramete
 }
 
 function factValue(facts: PricingInputs, field: PricingFact): FactValue | undefined {
-  // The months since a credit event tell that there was one, whatever was answered before.
+  // Months since a credit event mean that there was one, whatever "no credit event" says.
   if (field === "noCreditEvent" && ownValue(facts, "creditEventMonths") !== undefined) return false;
   return ownValue(facts, field);
 }

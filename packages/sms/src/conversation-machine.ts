@@ -59,7 +59,7 @@ const when =
   ({ context, event }: { context: ConversationContext; event: EventOf<Kind> }) =>
     test(context, event);
 
-/** Leaves the context alone when the rule changes nothing. */
+/** Applies a rule, and leaves the context alone when the rule changes nothing. */
 const take = <Kind extends Type>(rule: (context: ConversationContext, event: EventOf<Kind>) => ConversationContext) =>
   machine.enqueueActions(({ context, event, enqueue }) => {
     const next = rule(context, event as EventOf<Kind>);

@@ -101,7 +101,7 @@ export interface SendRequest {
   message: OutgoingMessage;
 }
 
-/** What a delivery status may become; it never goes back. */
+/** The statuses that may follow a delivery status; it never goes back. */
 export const deliveryTransitions: Record<MessageDeliveryStatus, readonly MessageDeliveryStatus[]> = {
   send: ["delivered", "read", "failed", "undelivered"],
   delivered: ["read"],
@@ -149,7 +149,7 @@ function mergeMessage(known: Message, incoming: Message): Message {
 const { compare: compareText } = new Intl.Collator(LOCALE);
 const byIndex = (a: Message, b: Message) => a.index - b.index || compareText(a.id, b.id);
 
-/** The latest messages stand at the end of the list. So many are found there sooner than places are written down for all. */
+/** Up to this many messages are looked up from the end of the list, which is faster than an index of all. */
 const FEW = 20;
 
 /** The list with all these messages taken in, one after the other; the very same list when they change nothing. */
@@ -217,7 +217,7 @@ export const receiveMessage = (context: Received, message: Message): Received =>
 const withTime = (conversation: Conversation, at: number): Conversation =>
   at > conversation.updatedAt ? { ...conversation, updatedAt: at } : conversation;
 
-/** The context with these fields; the very same one when none of them differs. */
+/** The context with these fields; the very same object when none of them differs. */
 function change(context: ConversationContext, fields: Partial<ConversationContext>): ConversationContext {
   const isChanged = Object.entries(fields).some(
     ([name, value]) => context[name as keyof ConversationContext] !== value,
@@ -386,7 +386,7 @@ export const acceptMessage: Rule<"message.accepted"> = (context, { clientMessage
 export const takeInMessage: Rule<"message.received"> = (context, { message }) =>
   change(context, receiveMessage(context, message));
 
-/** What the backend has stored is no longer being sent, whatever became of the answer. */
+/** A message that the backend has stored is no longer being sent, even if its answer got lost. */
 export function syncMessages(context: ConversationContext, messages: readonly Message[]): ConversationContext {
   const own = messages.filter((message) => isOwn(context, message));
   const synced = change(context, receiveMessages(context, own));

@@ -26,7 +26,7 @@ import {
 interface SendRequested {
   type: "inbox.sendRequested";
   request: SendRequest;
-  /** The child that asks. */
+  /** The child machine that asks. */
   actorId: string;
 }
 
@@ -120,7 +120,7 @@ const take = <Kind extends Type>(rule: (context: InboxContext, event: InboxEvent
 
 type ReadChange = { id: ConversationId; read: ReadState } | null;
 
-/** Changes how far the viewer has read, and says so, since the owner stores it. */
+/** Changes how far the viewer has read, and emits it, since the machine's owner stores it. */
 const takeRead = <Kind extends Type>(rule: (context: InboxContext, event: InboxEventOf<Kind>) => ReadChange) =>
   machine.enqueueActions(({ context, event, enqueue }) => {
     const changed = rule(context, event as InboxEventOf<Kind>);
@@ -141,7 +141,7 @@ function readNow(context: InboxContext, id: ConversationId | null, at: number): 
 
 const markRead = takeRead<"conversation.read">((context, event) => readNow(context, event.conversationId, event.at));
 
-/** Only what is looked at counts as read. */
+/** Only messages on screen count as read. */
 const markSeen = takeRead<"conversation.select" | "inbox.viewing">((context, { at }) =>
   context.isViewing ? readNow(context, context.selectedId, at) : null,
 );
@@ -151,7 +151,7 @@ const markUnread = takeRead<"conversation.unread">((context, { conversationId: i
   return read.markedUnread ? null : { id, read: { ...read, markedUnread: true, updatedAt: nextVersion(at, read) } };
 });
 
-/** Each window may know more than the other. */
+/** Two windows may each have read further in another respect. */
 function mergeRead(local: ReadState, remote: ReadState): ReadState {
   const newer = remote.updatedAt > local.updatedAt ? remote : local;
   const markedUnread =
@@ -177,7 +177,7 @@ const forwardEvent = machine.enqueueActions(({ context, event, enqueue }) => {
 
 type Notice = InboxEventOf<`xstate.snapshot.${string}`>;
 
-/** A child that was replaced says nothing more. */
+/** A child that was replaced sends no more notices. */
 function noticedThread(context: InboxContext, { type, snapshot }: Notice): InboxThread | null {
   const thread = getInboxThread(context, snapshot.context.conversation.id);
   return thread && type === `xstate.snapshot.${thread.actor.id}` ? thread : null;
@@ -191,7 +191,7 @@ const syncConversation = take<Notice["type"]>((inbox, event) => {
   return changeThread(inbox, context.conversation.id, { context, viewerParticipantIds });
 });
 
-/** What arrives under the viewer's eyes is read, unless they want it to stay unread. */
+/** A message that arrives in the open conversation is read, unless the viewer has marked it unread. */
 const readArrived = takeRead<Notice["type"]>((inbox, event) => {
   const thread = noticedThread(inbox, event);
   const { id, updatedAt } = event.snapshot.context.conversation;

@@ -15,7 +15,7 @@ const ONE_EMOJI = new RegExp("^\\p{RGI_Emoji}$", "v");
 
 export const isReactionValue = (text: string): boolean => Object.hasOwn(classicReactions, text) || ONE_EMOJI.test(text);
 
-/** A command may begin with "-", which takes the reaction back. */
+/** Reads a command; one that begins with "-" takes the reaction back. */
 export const readReactionCommand = (command: string) => {
   const isRemoval = command.startsWith("-");
   return { isRemoval, value: isRemoval ? command.slice(1) : command };
@@ -60,8 +60,8 @@ export const plainText = (text: string): string =>
     .trim();
 
 /**
- * Where a text can't carry a reaction, telephones write it out: `Loved “See you at ten”`, `👍 to “See you at ten”`. Without a
- * command the words before the quote are another language's, or somebody's own.
+ * Where a text can't carry a reaction, telephones write it out: `Loved “See you at ten”`, `👍 to “See you at ten”`.
+ * Other words before the quote are another language's, or the writer's own.
  */
 export function readWrittenReaction(text: string): { words: string; quoted: string; command?: string } | undefined {
   const [, words, quoted] = /^([^“"„«]{1,60}?) ?[“"„«] ?(.+?) ?[”"“»]\.?$/.exec(plainText(text)) ?? [];

@@ -76,7 +76,7 @@ export function smsInput(row: SmsRow, onRefused: OnRefused): ConversationInput {
   };
 }
 
-/** What was wrong with a row, without what stood in it. */
+/** The reason why a row can't be read, without the row's contents. */
 export const reasonOf = (error: unknown): string =>
   error instanceof z.core.$ZodError
     ? error.issues.map(({ path, message }) => `${path.join(".")}: ${message}`).join("; ")

@@ -23,7 +23,7 @@ export interface ConversationInput extends ConversationStart {
 
 export type ConversationActor = ActorRefFrom<typeof conversationMachine>;
 
-/** A conversation with what belongs to its viewer alone. */
+/** A conversation with the viewer's own read state and draft. */
 export interface InboxThread {
   actor: ConversationActor;
   context: ConversationContext;
@@ -32,7 +32,7 @@ export interface InboxThread {
   draftUpdatedAt: number;
   lastEventAt: number;
   read: ReadState;
-  /** Also those who have left: what they wrote stays the viewer's. */
+  /** Also the viewer's participants that have left: the messages that they wrote stay the viewer's. */
   viewerParticipantIds: readonly ParticipantId[];
 }
 
@@ -66,7 +66,7 @@ type Read = Pick<InboxThread, "context" | "read" | "viewerParticipantIds">;
 
 export function getUnreadCount({ context, read, viewerParticipantIds }: Read): number {
   let count = 0;
-  // By `index`: what is read already stands in front.
+  // By `index`, from the end: messages that are read stand in front.
   for (let place = context.messages.length - 1; place >= 0; place -= 1) {
     const message = context.messages[place]!;
     if (message.index <= read.throughIndex) break;
@@ -77,7 +77,7 @@ export function getUnreadCount({ context, read, viewerParticipantIds }: Read): n
 
 export const nextVersion = (at: number, { updatedAt }: ReadState): number => Math.max(at, updatedAt + 1);
 
-/** Everything known is read. Gives the very same state when it was before. */
+/** Marks everything known as read. Returns the very same state when it was read before. */
 export function getReadState({ context, read }: Read, at: number): ReadState {
   const throughIndex = Math.max(read.throughIndex, context.messages.at(-1)?.index ?? -1);
   if (throughIndex === read.throughIndex && !read.markedUnread) return read;

@@ -254,7 +254,7 @@ const showItem = keepView(
   },
 );
 
-/** Made of what it shows: that a draft was stored changes nothing to see. */
+/** Rebuilt only when shown fields change: a stored draft changes nothing on screen. */
 export function listItem({ viewer, selectedId }: InboxContext, thread: InboxThread): ConversationListItem {
   const { context, draft, read, viewerParticipantIds } = thread;
   return showItem(context, draft, read, viewerParticipantIds, viewer, context.conversation.id === selectedId);

@@ -29,9 +29,9 @@ interface KnownPerson {
   id?: string | undefined;
 }
 
-/** By what somebody outside the company is told from others on every screen, however much that one knows of them. */
+/** The key under which every screen recognises a person outside the company, however little it knows of them. */
 export const personKey = ({ email = "", phone = "", id = "" }: KnownPerson): string =>
   email.trim().toLowerCase() || phone || id;
 
-/** For those who may see somebody's colour, but not the address that it comes from. */
+/** For members who may see a person's colour, but not the address that it comes from. */
 export const keyOfSameColor = (id: string): string => String.fromCodePoint(100 + getLiveblocksColor(id));

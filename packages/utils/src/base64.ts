@@ -7,14 +7,14 @@ export function bytesFromBase64(text: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
-/** Some milliseconds' work. A multiple of four letters, which stand for three bytes. */
+/** Letters that take some milliseconds. A multiple of four, since four letters stand for three bytes. */
 const TURN = 1 << 20;
 
 const BLANKS = [" ", "\t", "\n", "\r"].map((blank) => blank.charCodeAt(0));
 
-/** The same for the letters of a large file, where others wait: they have their turn in between. */
+/** The same for large files: other work has its turn in between. */
 export async function readBase64(letters: Uint8Array): Promise<Uint8Array<ArrayBuffer>> {
-  // They count for nothing, so that a turn would end anywhere within a group.
+  // Blanks stand for no bytes, so that a piece could end within a group of four.
   if (BLANKS.some((blank) => letters.includes(blank))) return bytesFromBase64(new TextDecoder().decode(letters));
   const bytes = new Uint8Array(Math.ceil(letters.length / 4) * 3);
   let length = 0;
@@ -27,7 +27,7 @@ export async function readBase64(letters: Uint8Array): Promise<Uint8Array<ArrayB
   return bytes.subarray(0, length);
 }
 
-/** As many arguments as one call surely takes. */
+/** As many arguments as every engine accepts in one call. */
 const PIECE = 8192;
 
 export function base64FromBytes(bytes: Uint8Array): string {

@@ -9,14 +9,14 @@ export function calendarTime(value: string): number {
 
 export const isCalendarDate = (value: string): boolean => !Number.isNaN(calendarTime(value));
 
-/** Four digits, as somebody means a year in which a house was built or a job began. */
+/** Four digits that can be the year in which a house was built or a job began. */
 export const isYear = (value: string): boolean => /^[12]\d{3}$/.test(value);
 
 const DAY = 86_400_000;
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
-/** Making one takes a hundred times as long as using it. */
+/** Making a formatter takes a hundred times as long as using it. */
 function dateFormat(timeZone: string): Intl.DateTimeFormat {
   const parts = { year: "numeric", month: "2-digit", day: "2-digit" } as const;
   const format = formats.get(timeZone) ?? new Intl.DateTimeFormat(LOCALE, { timeZone, ...parts });

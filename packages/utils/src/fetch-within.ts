@@ -1,11 +1,11 @@
-/** Not every runtime can break a request off. There its caller goes on without it. */
+/** Not every runtime can break a request off. There the caller goes on without its answer. */
 export function makeStop(): { signal: AbortSignal | undefined; stop: () => void } {
   const controller: Partial<AbortController> = new AbortController();
   return { signal: controller.signal, stop: () => controller.abort?.() };
 }
 
 /**
- * For every call to somebody outside: fails unless the whole answer is there in time. The clocks of `AbortSignal` are
+ * For every call to an outside service: fails unless the whole answer is there in time. `AbortSignal.timeout` is
  * missing where functions run on a hosted deployment.
  */
 export async function fetchWithin(

@@ -1,11 +1,11 @@
 import { LOCALE } from "./locale";
 
-/** Another one wherever clocks show something else at some time of the year. */
+/** Differs between two time zones whenever their clocks differ at some time of the year. */
 const zoneNow = () => new Date(2026, 0).getTimezoneOffset() * 10_000 + new Date(2026, 6).getTimezoneOffset();
 
 /**
- * Writes moments as the computer's own clock shows them. The engine's formats keep the time zone in which they were made:
- * whoever has flown from Ohio to Denver would still read Ohio's time.
+ * Writes moments as the computer's own clock shows them. The engine's formats keep the time zone in which they were
+ * made: after a flight from Ohio to Denver a member would still read Ohio's time.
  */
 export function localFormat(options: Intl.DateTimeFormatOptions, locale = LOCALE) {
   let made: { zone: number; format: Intl.DateTimeFormat } | undefined;

@@ -4,8 +4,8 @@ const BACKSLASH = 92;
 const LONG = 100_000;
 
 /**
- * JSON without the first very long text in it, in whose place "" stands. A file of many megabytes in a report would hold
- * up everybody else while it is parsed.
+ * The JSON with "" in place of its first very long text, such as a file of many megabytes in a report: all other
+ * requests would wait while it is parsed.
  */
 export function withoutLongText(body: Uint8Array): { json: string; text?: Uint8Array } {
   const decode = (from: number, to?: number) => new TextDecoder().decode(body.subarray(from, to));
@@ -13,14 +13,14 @@ export function withoutLongText(body: Uint8Array): { json: string; text?: Uint8A
     const end = endOfText(body, start);
     if (end < 0) break;
     const text = body.subarray(start, end);
-    // What is written with escapes has to be parsed.
+    // A text with escapes has to be parsed.
     if (text.length > LONG && !text.includes(BACKSLASH)) return { json: decode(0, start) + decode(end), text };
     start = body.indexOf(QUOTE, end + 1) + 1;
   }
   return { json: decode(0) };
 }
 
-/** Where the quotation mark stands that closes a text. */
+/** The position of the quotation mark that closes a text. */
 function endOfText(body: Uint8Array, start: number): number {
   let end = body.indexOf(QUOTE, start);
   while (end >= 0) {

@@ -28,7 +28,7 @@ function roundHalfUp(digits: bigint, dropped: number): bigint {
   return (digits + unit / 2n) / unit;
 }
 
-/** A calculated amount, still in dollars. What somebody typed is rounded by `dollarsToCents`. */
+/** A calculated amount, still in dollars. Typed amounts are rounded by `dollarsToCents`. */
 export const roundToCent = (dollars: number): number => Math.round(dollars * 100) / 100;
 
 /**
@@ -38,7 +38,7 @@ export const roundToCent = (dollars: number): number => Math.round(dollars * 100
 export const percentOfCents = (cents: number, percent: number, parts = 1): number =>
   Math.round(Number(((cents * percent) / (100 * parts)).toFixed(6)));
 
-/** Nothing stays nothing. */
+/** A missing amount stays missing. */
 export const centsToDollars = (cents: number | null | undefined): number | undefined =>
   typeof cents === "number" ? cents / 100 : undefined;
 

@@ -23,7 +23,7 @@ export function parseAnyPhone(phoneNumber?: string, countryCode: CountryCode = "
   return forms;
 }
 
-/** As people write it, "(614) 555-0150"; a name, or what can't be read, stays as it is. */
+/** As people write it, "(614) 555-0150"; a name or an unreadable text stays as it is. */
 export function formatPhone(text: string): string;
 export function formatPhone(text: string | undefined): string | undefined;
 export function formatPhone(text: string | undefined): string | undefined {
@@ -36,7 +36,7 @@ function readPhone(phoneNumber: string | undefined, countryCode: CountryCode): P
     if (!parsed?.isPossible() || !parsed.isValid()) return null;
     return { e164: parsed.number, formatted: parsed.formatNational() };
   } catch (error) {
-    // Only the reason: what was typed may be somebody's number.
+    // Logs the reason alone: the typed text may be a borrower's number.
     console.error("Error parsing phone number:", error instanceof Error ? error.message : "unknown failure");
     return null;
   }
@@ -48,7 +48,10 @@ const ORDINARY = ["FIXED_LINE", "MOBILE", "FIXED_LINE_OR_MOBILE"];
 /** Paid by the call, in any area code. */
 const PAID = /^\+1\d{3}976/;
 
-/** An American number at which a person answers: calls and texts to others can cost whoever sends them, and pay their owner. */
+/**
+ * An American number at which a person answers. Calls and texts to other numbers can cost the caller extra, which goes
+ * to the number's owner.
+ */
 export function isOrdinaryAmericanPhone(phoneNumber: string): boolean {
   const parsed = parsePhoneNumberFromString(phoneNumber, "US");
   if (!parsed || PAID.test(parsed.number)) return false;

@@ -7,7 +7,7 @@ interface PropertyFacts {
 
 type InferredPropertyType = "Manufactured" | "Condo" | "Co-op" | "Multi-Family" | "PUD" | "SingleFamily";
 
-/** How the home is built counts before what it belongs to: a manufactured home in a condominium is no condo. */
+/** The way of building counts before the surroundings: a manufactured home in a condominium is no condo. */
 export function inferPropertyType(facts: PropertyFacts): InferredPropertyType {
   if (facts.constructionMethodType === "Manufactured") return "Manufactured";
   if (facts.projectLegalStructureType === "Condominium") return "Condo";

@@ -21,7 +21,10 @@ function isShortFor(short: string, long: string): boolean {
   return found === short.length;
 }
 
-/** Whether the words of one stand in the other in the same order. What only one of them names, such as a flat, is passed over. */
+/**
+ * Whether the words of one text occur in the other in the same order. Words that only the longer one has, such as a
+ * flat, are passed over.
+ */
 function isWithin(some: readonly string[], all: readonly string[]): boolean {
   let place = 0;
   return some.every((word) => {
@@ -31,8 +34,8 @@ function isWithin(some: readonly string[], all: readonly string[]): boolean {
 }
 
 /**
- * Whether two people, or two systems, mean one home by what they wrote. House number and street have to agree, and the place:
- * a suburb goes by the name of its city, or by its ZIP code.
+ * Whether two people, or two systems, mean one home. House number and street have to agree, and the place: a suburb
+ * goes by the name of its city, or by its ZIP code.
  */
 export function isSameAddress(one: AddressText, other: AddressText): boolean {
   const [short, long] = [wordsOf(one), wordsOf(other)].toSorted((a, b) => a.length - b.length) as [string[], string[]];

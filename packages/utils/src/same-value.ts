@@ -10,5 +10,5 @@ export function sameValue(a: unknown, b: unknown): boolean {
   return true;
 }
 
-/** The known value when the new one says nothing else, so that nobody who holds it has to work anew. */
+/** The known value when the new one is equal, so that its readers needn't work anew. */
 export const keepSame = <Value>(known: Value, next: Value): Value => (sameValue(known, next) ? known : next);

@@ -6,7 +6,7 @@ export function withoutAccents(text: string): string {
 /** Names from word processors and other programs have a curled apostrophe, which no key types. */
 const plain = (text: string) => withoutAccents(text).replaceAll("’", "'").toLowerCase();
 
-/** Whether one of the texts holds what somebody looks for: "jose" finds "José" too, and nothing finds everything. */
+/** Whether one of the texts holds the typed words: "jose" finds "José" too, and an empty search finds everything. */
 export function holdsTyped(texts: readonly (string | undefined)[], typed: string): boolean {
   const wanted = plain(typed.trim());
   return wanted === "" || texts.some((text) => text !== undefined && plain(text).includes(wanted));

@@ -67,7 +67,7 @@ function titleWord(word: string, isAllCapitals: boolean): string {
   const letters = word.replace(/[^A-Za-z0-9]/g, "").toUpperCase();
   if (PRESERVED_ACRONYMS.has(letters)) return letters;
   const capitals = capitalsOf(word);
-  // In a phrase of capitals they say nothing: "CREDIT PULLED" has no acronym, but "W2 FORM" has one.
+  // In a phrase all in capitals they say nothing: "CREDIT PULLED" has no acronym, but "W2 FORM" has one.
   if (isAllCapitals && capitals.length > 1 && !/[0-9]/.test(capitals)) return capitalize(word);
   return isAcronym(word) ? word : capitalize(word);
 }

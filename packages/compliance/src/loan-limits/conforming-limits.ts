@@ -3,7 +3,7 @@ import { type CountyInput, resolveLoanLimitCounty } from "./counties";
 import { LIMITS_2026 } from "./counties-2026";
 import { loanLimitState } from "./states";
 
-/** Newest first. Where homes are cheap, FHA's limits may be as low as the last ones. */
+/** Newest first. In counties with cheap homes FHA's limits may be as low as the last ones. */
 const TABLES = [
   {
     year: 2026,
@@ -21,9 +21,9 @@ export interface ConformingLimits {
   base: number;
   /** Above it no conforming loan is possible; missing while the county is unknown. */
   county: number | undefined;
-  /** The least that FHA insures loans up to, wherever the home stands. */
+  /** The least that FHA insures loans up to in any county. */
   lowestFha: number;
-  /** Of the table that they stand in. */
+  /** The year whose table these limits come from. */
   year: number;
 }
 

@@ -69,8 +69,8 @@ export const CREDIT_PROVIDERS: readonly CreditAgency[] = ROWS.map(
 );
 
 /**
- * Vendors that take an administrator's login as well. `orderCredit` is a path below their address, which is a matter of the
- * deployment.
+ * Vendors that take an administrator's login as well. `orderCredit` is a path below the vendor's address, which the
+ * deployment sets.
  */
 export const DIRECT_CREDIT_VENDORS = {
   equifax: {

@@ -1,6 +1,6 @@
 // Loan Product Advisor, Freddie Mac's automated underwriting.
 
-/** As whom an organisation may submit loans. */
+/** The roles in which an organisation may submit loans. */
 export const LPA_SUBMITTING_ROLES = ["LoanSeller", "CorrespondentLender", "MortgageBroker"] as const;
 export type LpaRole = (typeof LPA_SUBMITTING_ROLES)[number];
 
@@ -13,7 +13,7 @@ export const LPA_ROLE_OPTIONS: readonly { label: string; value: LpaRole }[] = [
 /** Loan sellers have a number of another length. */
 export const lpaNumberLength = (role: LpaRole) => (role === "LoanSeller" ? 6 : 7);
 
-/** The sentence for a number that can't be this role's. */
+/** The sentence that refuses a number which this role can't have. */
 export function lpaNumberFault(role: LpaRole, number: string): string | undefined {
   if (/^\d+$/.test(number) && number.length === lpaNumberLength(role)) return undefined;
   return role === "LoanSeller" ? "Enter your 6-digit Seller/Servicer number." : "Enter your 7-digit TPO number.";

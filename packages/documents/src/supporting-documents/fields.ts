@@ -9,7 +9,7 @@ const REPORTED_PERIODS = ["Hourly", "Weekly", "Biweekly", "Semimonthly", "Monthl
 
 const optional = (field: DocumentField): DocumentField => ({ ...field, optional: true });
 
-/** What a payment history proves; `source` says where it was read, `payments` what was paid. */
+/** The fields of a payment history; `source` says where it was read, `payments` what was paid. */
 function paymentHistory(source: string, payments = "payments"): DocumentField[] {
   return [
     {

@@ -11,7 +11,7 @@ export function getMonthsElapsed(date: string): number {
   return day.getUTCMonth() + day.getUTCDate() / monthDays;
 }
 
-/** Of the months that a year has behind it, those in which a job has paid: it may have begun within the year. */
+/** How many months of the elapsed year the job has paid: it may have begun within the year. */
 export function getMonthsPaid(start: string, end: string, elapsed = getMonthsElapsed(end)): number {
   if (!isCalendarDate(start) || start > end) return elapsed;
   const eve = addCalendarDays(start, -1);

@@ -74,7 +74,7 @@ test("an existing job counts as one that is entered after New Year", () => {
   const income = { draft: withCurrentYears(edited, "2027-02-01"), program: "du" as const, asOfDate: "2027-02-01" };
   expect(calculateQualifyingIncome(income).monthlyAmount).toBe(5040);
   expect(keepYears(draft, { ...shown, payRate: 5100 }).priorYears).toEqual(draft.priorYears);
-  // Back to the old year's pay stub, everything entered is there.
+  // After the change back to the old year's pay stub everything entered is there again.
   const { priorYears } = withCurrentYears({ ...edited, payPeriodEndDate: "2026-12-31" }, "2027-02-01");
   expect(priorYears).toEqual(job.priorYears);
 });

@@ -7,7 +7,7 @@ import type {
   SelfEmploymentTaxYear,
 } from "./income-types";
 
-// A draft keeps every year that was ever entered. Which of them count moves on with the pay stubs and the calendar.
+// A draft keeps every year that was ever entered. Which of them count changes with the pay stubs and the calendar.
 
 type Draft = EmploymentIncomeDraft | SelfEmploymentIncomeDraft;
 
@@ -54,11 +54,14 @@ function employmentYears(draft: EmploymentIncomeDraft, today: string): PriorInco
   });
 }
 
-/** Nobody works a whole year for nothing: an empty one is still to be entered. */
+/** Nobody works a whole year for nothing: an empty year is still to be entered. */
 const isEntered = ({ gross, breakdown }: PriorIncomeYear) =>
   gross > 0 || Object.values(breakdown ?? {}).some((amount) => amount > 0);
 
-/** The years to average over. The latest one stays, entered or not: variable pay counts only with its support. */
+/**
+ * The years to average over. The latest one stays even while it is empty: variable pay counts only with that year's
+ * earnings.
+ */
 export const documentedYears = (years: readonly PriorIncomeYear[]): PriorIncomeYear[] =>
   years.filter((year, index) => index === 0 || isEntered(year));
 
@@ -91,7 +94,7 @@ export function withCurrentYears<Of extends Draft>(draft: Of, today: string): Of
     : { ...draft, taxYears: businessYears(draft, today) };
 }
 
-/** A year in which nobody has entered anything is no change, which would stand against a colleague's. */
+/** A year without entries is no change, and must not conflict with a colleague's edit. */
 function joined<Year extends { year: number }>(
   known: readonly Year[],
   given: readonly Year[],

@@ -30,7 +30,8 @@ export function adjustedSelfEmploymentAnnualIncome(taxForm: BusinessTaxForm, yea
     year.nonRecurringLoss -
     year.nonRecurringIncome -
     year.mealsAndTravel;
-  // A sole proprietor's return has no balance sheet, and the page no field for what an earlier form has left here.
+  // A sole proprietor's return has no balance sheet, and the page no field for a debt that an earlier tax form has left
+  // in the draft.
   const sharedCashFlow = (cashFlow - year.shortTermDebt) * share;
   switch (taxForm) {
     case "schedule_c":

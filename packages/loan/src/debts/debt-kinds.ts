@@ -9,7 +9,7 @@ export const MORTGAGES: readonly DebtType[] = ["MortgageLoan", "FirstPositionMor
 export const JUNIOR_LIENS: readonly DebtType[] = ["HELOC", "SecondPositionMortgageLien", "ThirdPositionMortgageLien"];
 const REVOLVING: readonly DebtType[] = ["Revolving", "Open30DayChargeAccount", "UnsecuredHomeImprovementLoanRevolving"];
 
-/** Owed at once, or not at all: nobody pays them by the month. */
+/** Owed at once, or not at all: these have no monthly payment. */
 const OVERDUE: readonly DebtType[] = [
   "CollectionsJudgmentsAndLiens",
   "DelinquentTaxes",
@@ -35,7 +35,7 @@ const LOAN_TYPES: { [Type in DebtType]?: string } = {
   ThirdPositionMortgageLien: "RealEstateMortgage",
 };
 
-/** What a debt is owed for. Loan files and members name its type alone, which tells it for most. */
+/** The purpose of a debt. Loan files and members name its type alone, from which it follows for most. */
 export const loanTypeOf = ({ loanType, type }: { loanType?: string; type: DebtType }): string | undefined =>
   loanType ?? LOAN_TYPES[type];
 
@@ -43,7 +43,7 @@ export const loanTypeOf = ({ loanType, type }: { loanType?: string; type: DebtTy
 const CARD_SHARE = 5;
 const LOAN_SHARE = 1;
 
-/** Who judges the loan: each has a rule of its own for student loans that nobody pays yet. */
+/** The program and the agency that judge the loan: each has its own rule for student loans in deferment. */
 export type JudgedTerms = Pick<ScenarioTerms, "program" | "qualification">;
 
 function studentShare({ program, qualification }: JudgedTerms): number {
@@ -79,8 +79,8 @@ interface Running extends Account {
 }
 
 /**
- * For how long a debt goes on. Where nobody has said so, the payment tells that its creditor asks for; a loan that nobody
- * pays yet leaves it open, unless it ends with the closing.
+ * How many more months the debt will be paid. Without a stated term, a payment shows that it runs; a loan without one
+ * is left open, unless it ends with the closing.
  */
 export function monthsLeft(debt: Running): number | undefined {
   const { type, balance = 0, monthlyPayment = 0, remainingTermMonths, isPaymentAssumed, isBeingPaidOff } = debt;

@@ -13,7 +13,7 @@ interface Debt<Owner> {
 }
 
 export interface KnownDebt<Owner> extends Debt<Owner> {
-  /** The number under which a report names it, whatever somebody made of the account's own. */
+  /** The account number in the report, even after a member has changed the debt's own. */
   reportedAs?: string;
 }
 
@@ -44,7 +44,7 @@ type Test = <Owner>(known: KnownDebt<Owner>, account: Debt<Owner>) => boolean;
 const hasSameNumber: Test = (known, account) =>
   ending(account.accountId) !== "" && endingOf(known) === ending(account.accountId);
 
-/** Written alike to the day, whatever the number leaves open. */
+/** All details agree to the day, even if the numbers differ. */
 const isSameEntry: Test = ({ reportedAs, accountId = "", ...known }, account) =>
   (reportedAs ?? accountId) === (account.accountId ?? "") &&
   known.dateOpened !== undefined &&
@@ -54,35 +54,35 @@ const isSameEntry: Test = ({ reportedAs, accountId = "", ...known }, account) =>
 /** A joint account has one, whichever of its owners a report is about. */
 const hasSameLimit: Test = ({ highLimit }, account) => highLimit !== undefined && highLimit === account.highLimit;
 
-/** Both as a creditor tells it. Some know the month alone. */
+/** Only where the creditor gave both days. Members often know just the month. */
 const isOpenedApart: Test = ({ reportedAs, dateOpened }, account) =>
   reportedAs !== undefined &&
   dateOpened !== undefined &&
   account.dateOpened !== undefined &&
   dateOpened.slice(0, 7) !== account.dateOpened.slice(0, 7);
 
-/** Without a number on one side. */
+/** For accounts of which one side has no number. */
 const mayBeSame: Test = (known, account) =>
   !isOpenedApart(known, account) &&
   (endingOf(known) === "" || ending(account.accountId) === "") &&
   isSameCreditor(known, account) &&
   sharesOwner(known, account);
 
-/** As people remember it. */
+/** People remember a payment roughly. */
 const isSamePayment: Test = ({ monthlyPayment: told = 0 }, { monthlyPayment = 0 }) =>
   told > 0 && Math.abs(told - monthlyPayment) <= monthlyPayment / 10;
 
-/** From the surest sign to the weakest. Four digits alone may be those of a stranger's account. */
+/** From the surest sign to the weakest. The last four digits alone may also be those of another account. */
 const SIGNS: readonly Test[] = [
   (known, account) => isSameEntry(known, account) && (sharesOwner(known, account) || hasSameLimit(known, account)),
   (known, account) => hasSameNumber(known, account) && isSameCreditor(known, account),
   (known, account) => hasSameNumber(known, account) && sharesOwner(known, account),
   (known, account) => mayBeSame(known, account) && isSameKind(known.type, account.type),
-  // A new debt is a card until somebody says what it is: then its payment tells.
+  // A new debt is a card until the member chooses its kind: until then its payment identifies it.
   (known, account) => mayBeSame(known, account) && isSamePayment(known, account),
 ];
 
-/** For each account of a report the debt that stands for it already. No debt stands for two accounts. */
+/** Finds the debt on record for each account of a report. No debt stands for two accounts. */
 export function knownDebts<Owner, Known extends KnownDebt<Owner>>(
   debts: readonly Known[],
   accounts: readonly Debt<Owner>[],
@@ -100,7 +100,7 @@ export function knownDebts<Owner, Known extends KnownDebt<Owner>>(
   return accounts.map((account) => found.get(account));
 }
 
-/** A joint account stands in the report once for each borrower who owes it. */
+/** The report lists a joint account once for each borrower who owes it. */
 export function jointAccounts<Owner, Account extends Debt<Owner>>(accounts: readonly Account[]): Account[] {
   const joined: Account[] = [];
   for (const account of accounts) {

@@ -9,7 +9,7 @@ interface ClosingTerms {
   discountPointsPercent?: number | undefined;
   isPurchase: boolean;
   borrowerCount: number;
-  /** YYYY-MM-DD, once somebody has set it. */
+  /** YYYY-MM-DD; missing until it is set. */
   closingDate?: string | undefined;
 }
 
@@ -50,7 +50,7 @@ const charge = (
   kind = "fee",
 ): FeeCharge => ({ name, item: { kind, type: { value: type } }, section, paidTo: { value: paidTo } });
 
-/** What a quoting service tells, for the place and the amounts. Title fees take the place of their estimates. */
+/** Fees that a quoting service knows for the place and the amounts. Title fees replace their estimates. */
 export const QUOTED_FEES = ["lendersTitleInsurance", "titleSearch", "recording", "transferTax"] as const;
 export type QuotedFee = (typeof QUOTED_FEES)[number];
 
@@ -96,7 +96,7 @@ function quotedCharge({ kind, name }: QuotedLine): { chargeKey: string; charge: 
   return { chargeKey: `${kind}:${name}`, charge: charge(name, type, GOVERNMENT, "ThirdPartyProvider") };
 }
 
-/** The lines of a quote as charges. A policy and its endorsements are one charge: what shares one is added up. */
+/** The lines of a quote as charges. A policy and its endorsements are added up to one charge. */
 export function quotedCharges(lines: readonly QuotedLine[]) {
   const charges = new Map<string, ReturnType<typeof quotedCharge> & { amountCents: number }>();
   for (const line of lines) {
@@ -107,7 +107,7 @@ export function quotedCharges(lines: readonly QuotedLine[]) {
   return [...charges.values()];
 }
 
-/** An amount that rests on something unknown is null, never nothing. */
+/** An amount that rests on an unknown fact is null, never 0. */
 export const closingEstimates = (terms: ClosingTerms): Record<EstimatedCharge, number | null> =>
   Object.fromEntries(
     Object.entries(AMOUNTS).map(([key, amount]) => [key, (amount as (terms: ClosingTerms) => number | null)(terms)]),

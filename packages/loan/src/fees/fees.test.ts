@@ -195,7 +195,7 @@ test.each([
     amountCents: 3600_00 / dates.length,
     ...(dueDate && { dueDate }),
   }));
-  // Whoever closes in April pays first in June.
+  // A loan that closes in April has its first payment in June.
   for (const anticipatedClosingDate of ["2026-04-01", "2026-04-10"]) {
     const { charges } = housingChargesOf(
       { purpose: { kind }, escrowElection: "all", lienPriorityType },

@@ -20,7 +20,7 @@ export interface ClosingCostAmounts {
   newLiensAmountCents?: number;
   /** What the seller adds. It pays for costs only. */
   sellerCreditAmountCents?: number;
-  /** What else the borrower has paid or been given for this closing, such as rent that counts toward the price. */
+  /** What else the borrower has paid or received for this closing, such as rent that counts toward the price. */
   otherCreditsAmountCents?: number;
 }
 
@@ -87,9 +87,9 @@ interface PayoffTerms extends Pick<ScenarioTerms, "purpose" | "lienPriorityType"
 }
 
 /**
- * What the new loan or its borrowers pay off: the sale of an old home sees to its own liens. A refinance replaces a loan, so
- * that the sum is unknown while none is chosen, or while nobody has said what is owed on it. A cash-out alone may be the first
- * one on a home: its owners have no mortgage by their credit reports.
+ * The debts that the new loan or the borrowers pay off at closing: the sale of an old home pays its own liens. A
+ * refinance replaces a loan, so the sum is unknown while no mortgage is marked or its balance is missing. Only a
+ * cash-out may be the first loan on a home, once the credit reports show no mortgage.
  */
 export function projectedPayoffs(
   liabilities: readonly Payoff[],

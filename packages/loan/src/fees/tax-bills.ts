@@ -30,7 +30,7 @@ function nextDue(dueDate: string, closing: string): string {
   return inYear >= closing ? inYear : `${Number(closing.slice(0, 4)) + 1}${dueDate.slice(4)}`;
 }
 
-/** What has to lie on the account at closing, so that a twelfth of the year's bills a month is always enough. */
+/** The deposit at closing with which a twelfth of the year's bills a month always suffices. */
 function neededAtStart(bills: readonly Bill[]): number {
   const monthly = bills.reduce((sum, { amountCents }) => sum + amountCents, 0) / YEAR;
   const months = Array.from({ length: YEAR }, (_, month) => month);
@@ -70,7 +70,7 @@ export function housingChargesOf(
   loan: BilledLoan,
   at: number,
 ): ReturnType<typeof deriveLoanHousingCharges> {
-  // The first mortgage sees to them.
+  // On a second lien: the first mortgage's escrow account pays them.
   if (scenario.lienPriorityType === "SecondLien") return { charges: [], warnings: [] };
   const derived = deriveLoanHousingCharges(scenario, housing);
   const installments = costs?.propertyTaxInstallments ?? [];
@@ -95,7 +95,7 @@ export function housingChargesOf(
   );
   if (prepaid > 0) charges.push(estimate("prepaid:propertyTax", prepaid));
   const insured = charges.find(({ chargeKey }) => chargeKey === "escrow:homeownersInsurance");
-  // A purchase has its first year of insurance paid. When that of a refinanced home ends, nobody has said.
+  // In a purchase the first year of insurance is paid at closing. When a refinanced home's policy ends isn't on record.
   if (insured && scenario.purpose?.kind === "purchase") {
     const renewal = {
       amountCents: housing.monthlyInsurance * 100 * YEAR,

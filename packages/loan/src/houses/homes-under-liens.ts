@@ -14,21 +14,21 @@ export interface Lien {
   type: DebtType;
   balance?: number;
   monthlyPayment?: number;
-  /** The house that somebody or a loan file has named. */
+  /** The house that a member or a loan file has named. */
   propertyId?: string;
   closesWithLoan?: boolean;
   isBeingPaidOff: boolean;
 }
 
 export interface Homes<Home extends House> extends Pick<ScenarioTerms, "purpose"> {
-  /** All that the loan knows of, the subject property included. */
+  /** All houses on record, the subject property included. */
   houses: readonly Home[];
   subjectPropertyId: string | undefined;
 }
 
 const isPaidOff = ({ isBeingPaidOff }: Lien) => isBeingPaidOff;
 
-/** Without a word on its use, a house with tenants is let. */
+/** Without a stated use, a house with tenants is let. */
 export const isLet = ({ usageType, grossRentalIncome = 0 }: House): boolean =>
   usageType === "Investment" || (usageType === undefined && grossRentalIncome > 0);
 
@@ -53,7 +53,7 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
     const { type, propertyId, balance, monthlyPayment } = debt;
     const isMortgage = MORTGAGES.includes(type);
     if (!isMortgage && !JUNIOR_LIENS.includes(type)) continue;
-    // A lender that has sold its loan goes on reporting it, with nothing owed.
+    // A lender that has sold the loan may go on reporting it with a balance of 0.
     if (isMortgage && balance === 0 && !(propertyId && monthlyPayment)) continue;
     const isOnSubject = debt.closesWithLoan || (isRefinance && (debt.isBeingPaidOff || !isMortgage));
     const home = houses.find(({ _id }) => _id === propertyId) ?? (isOnSubject ? subject : undefined);
@@ -75,23 +75,23 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
       if (liens.length > 1 || on.length > 1) assumed.add(lien);
     }
   };
-  // What the sale of a home pays off rests on the home that the borrowers leave.
+  // A lien that a sale pays off rests on the home that the borrowers leave.
   rest(paid, own);
   const left = [...own.slice(paid.length), ...rented];
   rest(staying, left, Math.max(0, staying.length - left.length));
-  // What else is paid off may rest on a home that is sold and not on record.
+  // Other liens that are paid off may rest on a sold home that isn't on record.
   const isOtherSold = greatest.some((debt) => debt.isBeingPaidOff && !homes.has(debt));
   if (owned.length === 1)
     for (const debt of juniors) if (!(debt.isBeingPaidOff && isOtherSold)) homes.set(debt, owned[0]!);
   return { homes, assumed };
 }
 
-/** By its use a house that nobody has any more. */
+/** A loan file marks a sold house by its use. */
 export const isSold = ({ usageType }: House): boolean => usageType === "Other";
 
 interface SoldLien extends Pick<Lien, "type" | "closesWithLoan"> {
   isHomeKept?: boolean;
-  /** It rests on a house that is being sold, and not on the loan's own. */
+  /** The lien rests on a house that is being sold, and not on the loan's own. */
   isHomeSold?: boolean;
 }
 

@@ -65,10 +65,10 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
 
   const subject = houses.find(({ _id }) => _id === subjectPropertyId);
   const isSubjectLet = usage?.value === "Investment";
-  // No agency counts the rent of a home for weekends.
+  // No agency counts the rent of a second home.
   const hasTenants = isSubjectLet || (usage?.value !== "SecondHome" && subject?.propertyType === "multiUnit");
   const gross = ofType("RealEstateOwnedGrossRentalIncome").filter(({ monthlyAmountCents }) => monthlyAmountCents);
-  // Whoever refinances a let home owns it: its rent may stand among those of the other houses.
+  // The borrower of a refinanced let home owns it already: its rent may be listed with those of the other houses.
   const subjectRow = hasTenants && purpose?.kind === "refinance" ? rowOfSubject(gross, rented, subject) : undefined;
   const rent =
     (hasTenants && countedRent(subject)) ||
@@ -88,7 +88,7 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
   const onSubject = isSubjectLet && subject ? on(subject) : [];
 
   const plain = incomes.filter((income) => !isGrossRent(income) && !NET_RENTS.includes(income.incomeType.value));
-  // Files state the rent of the other units and what counts of it side by side.
+  // Files list both the gross rent of the other units and the part of it that counts.
   const besides = isSubjectLet ? [ownHouses] : [ownHouses, cashFlow || rent];
   const income = sum(plain, countedCents) + sum(shared, countedRent) + sum(besides, (cents) => Math.max(0, cents));
   const owed = staying.filter((debt) => !onSubject.includes(debt) && !rented.some(({ _id }) => _id === debt.homeId));
@@ -110,7 +110,7 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
   };
 }
 
-/** Stated once a house's own costs are paid. */
+/** Net rents, stated after the house's own costs. */
 const NET_RENTS = ["NetRentalIncome", "SubjectPropertyNetCashFlow"];
 
 const countedRent = (house: House | undefined) =>
@@ -145,7 +145,7 @@ function rentsOf(rented: readonly House[], listed: readonly Income[], net: reado
       ? listed.filter((row) => !own.some(isRentOf(row)))
       : listed;
   const netCents = sum(net, countedCents);
-  // A net rent has paid for its house.
+  // A net rent already has the house's costs taken off.
   const counted = netCents === 0 ? rented : isToldTwice ? [] : [...own, ...open.slice(0, others.length)];
   return { cents: netCents + sum(others, countedCents) + sum(counted, countedRent), counted };
 }

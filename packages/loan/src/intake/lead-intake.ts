@@ -2,11 +2,12 @@ import { states } from "@velto/definitions/us-states";
 import { z } from "zod";
 import { STATUS_NUMBERS } from "../loan-lifecycle";
 
-// Leads come from forms of many makers. Whatever a lead can do without is repaired rather than refused.
+// Leads come from forms of many makers. A faulty value that a lead can do without is repaired, and the lead isn't
+// refused for it.
 
 const text = z.string().nullish();
 const email = z.email();
-/** A dollar amount; what isn't a number counts as 0. */
+/** A dollar amount; anything but a number counts as 0. */
 const amount = z.number().nullish().catch(0);
 const state = z.preprocess(lowerCase, z.enum(states)).catch("oh");
 const streetAddress = z.string().catch("TBD");

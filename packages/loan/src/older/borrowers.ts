@@ -86,7 +86,7 @@ export const Borrowers = Table("borrowers", {
   // URLA declarations
   intentToOccupy: flag,
   homeownerPastThreeYears: flag,
-  /** Primary residence, FHA secondary residence, second home, investment property. */
+  /** PR: primary residence, SR: FHA secondary residence, SH: second home, IP: investment property. */
   homeownerPastThreeYearsPropertyType: v.optional(literals("PR", "SR", "SH", "IP")),
   /** Solely, with the spouse, with another person. */
   homeownerPastThreeYearsTitleHeld: v.optional(literals("S", "SP", "O")),

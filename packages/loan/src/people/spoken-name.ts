@@ -1,6 +1,6 @@
 /**
- * A first name as people are addressed by it. Lead sources deliver "JENNIFER" and "jennifer"; who writes it so isn't taken for
- * a person.
+ * A first name for greetings. Lead sources deliver "JENNIFER" and "jennifer", and a greeting in capitals reads like a
+ * machine's.
  */
 export function spokenName(name: string): string {
   const lower = name.toLowerCase();

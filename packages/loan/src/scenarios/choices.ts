@@ -36,6 +36,6 @@ export function occupancyOf({
 export const isVaRateReduction = (terms: Pick<ScenarioTerms, "purpose" | "replacesVaLoan">): boolean =>
   terms.replacesVaLoan === true && purposeOf(terms) === "refi";
 
-/** Whoever replaces a loan of VA's has had one. */
+/** A borrower who replaces a VA loan has used the benefit before. */
 export const hasUsedVaBenefit = (terms: Pick<ScenarioTerms, "hasUsedVaBenefit" | "replacesVaLoan">): boolean =>
   terms.hasUsedVaBenefit === true || terms.replacesVaLoan === true;

@@ -10,8 +10,8 @@ const isRaised = ({ program, rate }: ScenarioTerms) =>
   program?.family === "conventional" && rate?.kind === "adjustable" && (rate.firstRateChangeMonths ?? Infinity) <= 60;
 
 /**
- * The source with what its type of loan asks for and nobody has stated: the upfront fee, the monthly premium, and at which
- * rate debts are measured.
+ * The source with estimates for whatever its type of loan needs and nobody has stated: the upfront fee, the monthly
+ * premium, and the rate at which the borrowers must qualify.
  */
 export function withEstimatedTerms<Source extends ScenarioSource>(source: Source, type: { isNonQm: boolean }): Source {
   const { scenario } = source;

@@ -116,7 +116,7 @@ test("saved answers never stand in for the scenario or the property", () => {
     "catalog:loanPurpose": { type: "enum", value: "refi" },
     "catalog:itin": { type: "boolean", value: true },
   } as const;
-  // What no record tells doesn't take the answer away.
+  // An answer stays while no record states the fact.
   const { facts } = resolve({ purpose: undefined }, { pricing: { answers }, sourceFacts: { itin: undefined } });
   expect(facts).toMatchObject({ state: "OH", itin: true });
   expect(facts.loanPurpose).toBeUndefined();

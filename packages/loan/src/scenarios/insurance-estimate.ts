@@ -20,7 +20,7 @@ const CONVENTIONAL: readonly (readonly [ltvAbove: number, premiums: readonly num
 /** The annual fee since October 2016. */
 const USDA = 0.35;
 
-/** Stands in while nobody has pulled credit. */
+/** Stands in until credit is pulled. */
 export const USUAL_SCORE = 720;
 
 function conventionalPremium(ltv: number, score = USUAL_SCORE): number | undefined {
@@ -30,8 +30,8 @@ function conventionalPremium(ltv: number, score = USUAL_SCORE): number | undefin
 }
 
 /**
- * Where a premium is due that nobody has stated, an estimate stands in: without one there is no payment, and no DTI, for
- * anybody who puts less than a fifth down. It is never stored, so it follows the loan.
+ * Stands in for a premium that is due and not stated: without one there would be no payment, and no DTI, for any loan
+ * above 80 %. It is never stored, so it follows the loan.
  */
 export function insuranceEstimateCents(source: ScenarioSource, { isNonQm }: { isNonQm: boolean }): number | undefined {
   const { scenario, pricing, qualifyingCreditScore } = source;

@@ -8,7 +8,10 @@ export function loanTermUpdate({ maturityTermMonths, amortizationTermMonths }: T
   return { maturityTermMonths: months, amortizationTermMonths: isBalloon ? amortizationTermMonths : months };
 }
 
-/** A product that doesn't allow the loan's term gives it the longest one that it does, until another one allows its own. */
+/**
+ * A product that doesn't allow the loan's term gives it the longest one that it does. A later product that allows the
+ * former term gives it back.
+ */
 export function productTermUpdate(
   terms: Terms & { setAsideTermMonths?: number },
   allowed: readonly number[] = [],

@@ -14,7 +14,7 @@ export interface ScenarioTerms {
   hasUsedVaBenefit?: boolean;
   /** The refinanced loan is one of VA's itself. */
   replacesVaLoan?: boolean;
-  /** Without a cost of the works, nobody knows the value that counts, nor the cash that is due. */
+  /** The cost of the works isn't known, so neither the value after them nor the cash to close can be told. */
   works?: "construction" | "renovation";
   rate?: { kind: "fixed" | "adjustable"; noteRatePercent?: number; firstRateChangeMonths?: number };
   proposedPropertyUsageType?: { value: "PrimaryResidence" | "SecondHome" | "Investment" };
@@ -71,7 +71,7 @@ export interface ScenarioSource {
   monthlyLiabilityAmountCents?: number;
   /** What is owed on student loans in deferment. Each type of loan counts another share of it among the debts. */
   deferredStudentDebtCents?: number;
-  /** What a let subject property brings in before the new payment, or, as somebody has stated it, after that. */
+  /** A let subject property's income before the new payment, or after it where a net rent was stated. */
   subjectRentAmountCents?: number;
   subjectCashFlowAmountCents?: number;
   /** Beside a second lien the debts hold the home's taxes and insurance already. */

@@ -9,7 +9,7 @@ const FHA = 1.75;
 /** Of the whole loan, the fee included, since October 2016. */
 const USDA = 1;
 
-/** Since April 2023. Whoever has had such a loan before pays more where little or nothing is put down. */
+/** Since April 2023. A veteran who has had such a loan before pays more where little or nothing is put down. */
 const vaFull = (terms: ScenarioTerms) => (hasUsedVaBenefit(terms) ? 3.3 : 2.15);
 /** By what a buyer puts down, in percent of the price. */
 const VA_PURCHASE = [

@@ -140,8 +140,8 @@ export const vInterestRateAdjustment = v.object({
 });
 
 /**
- * What the compliance tests read. An absent fact hasn't been established: it is never taken for false or zero, and no
- * test turns a loan down for it.
+ * The facts for the compliance tests. An absent one isn't known: it is never taken for false or zero, and no test turns
+ * a loan down for it.
  */
 export const vLoanComplianceTerms = v.object({
   sourceFingerprint: text,

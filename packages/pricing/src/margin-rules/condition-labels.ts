@@ -1,6 +1,6 @@
 import { stateNames } from "@velto/definitions/us-states";
 
-/** Texts are offered by no field of a loan, and dates neither: their operators need no label. */
+/** No field of a loan is a text or a date, so their operators need no label. */
 export const operatorLabels = {
   between: "Is Between",
   eq: "Is",

@@ -4,7 +4,7 @@ import { attempt } from "../pricing-facts";
 import { loanPredicates } from "./loan-predicates";
 import type { MarginRuleCondition } from "./stored-condition";
 
-/** The loan as conditions of margin rules and fees read it: states in lower case, the value that was estimated. */
+/** A loan's facts for the conditions of margin rules and fees: states in lower case, the estimated value. */
 export function loanConditionFacts(
   facts: PricingInputs,
   property: { estimatedValueAmountCents?: number | undefined } | undefined,
@@ -23,7 +23,10 @@ export function loanConditionFacts(
   };
 }
 
-/** All of them have to hold. What isn't known of the loan doesn't, nor does what can't be read: the loan has to open. */
+/**
+ * Whether all of them hold. A condition on an unknown fact doesn't, nor one that can't be read: an invalid condition
+ * must not keep the loan from opening.
+ */
 export const conditionsHold = (conditions: readonly MarginRuleCondition[], facts: PredicateFacts): boolean =>
   conditions.every((condition) => {
     const evaluated = attempt(() => loanPredicates.evaluate(condition, facts));

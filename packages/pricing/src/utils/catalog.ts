@@ -51,8 +51,8 @@ interface MadeProduct {
 }
 
 /**
- * A product's assertions with the type of loan that it makes. Investor products without a rule on it exclude none: a VA
- * loan would go on as one, with its fee, beside a product that no veteran gets.
+ * A product's assertions with the type of loan that it makes. Investor products without a rule on the type exclude
+ * none: with such a product a VA loan would stay one, with its fee, though no veteran gets it.
  */
 export function typedAssertions({ assertions, investorProductIds }: MadeProduct): InternalProductAssertions {
   if (assertions.programProvider) return assertions;

@@ -79,7 +79,7 @@ const affordable = (key: string, name: string, programs: readonly Program[], hig
     highBalance,
   });
 
-/** What the standard and the jumbo products of a government program differ in. */
+/** The values in which the standard and the jumbo products of a government program differ. */
 interface Balance {
   readonly ending: string;
   readonly years: readonly number[];

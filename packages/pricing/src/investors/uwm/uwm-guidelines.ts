@@ -183,7 +183,7 @@ const vaCashOutTerm = implies(
   all(compare("termMonths", "gt", 180), implies(eq("highBalance", true), eq("termMonths", 360))),
 );
 
-/** One list for both agencies: what only the other one asks always holds. */
+/** One list for both agencies: rules that only the other one has always hold. */
 export function government(spec: Spec): EligibilityRule[] {
   const fha = spec.provider === "fha";
   const source = governmentSource(spec);

@@ -10,7 +10,7 @@ const CONDITION_WORD = /\b(?:when|if|provided that)\b/i;
 const ACTION_BOUNDARY = new RegExp(String.raw`(?:,\s*)?\bthen\b|,\s*(?=(?:${STARTING})\b)`, "i");
 const STARTS_WITH_ACTION = new RegExp(String.raw`^(?:please\s+)?(?:(?:do not|don'?t|never)\s+)?(?:${STARTING})\b`, "i");
 
-/** Divides a rule into what it does and when it does so, whichever is said first. */
+/** Divides a rule into its action and its condition, in whichever order they are written. */
 export function splitRule(text: string): { actionText: string; conditionText: string } {
   // A sentence may end in a full stop, which belongs to no amount.
   const rule = text.trim().replace(/\.$/, "").trimEnd();
@@ -35,7 +35,7 @@ export type ActionType = "improve" | "worsen";
 export type AmountUnit = "dollars" | "points";
 
 export interface AmountCandidate {
-  /** "amount_" and where it stands in the action text. */
+  /** "amount_" and its position in the action text. */
   id: string;
   text: string;
   amount: number;
@@ -49,7 +49,7 @@ export interface RuleActionReading {
   unit: AmountUnit | null;
   candidates: AmountCandidate[];
   ambiguous: boolean;
-  /** What is neither verb nor amount, as "for fha loans" in "add a point for fha loans". */
+  /** The action text without verb and amount, as "for fha loans" in "add a point for fha loans". */
   rest: string;
 }
 

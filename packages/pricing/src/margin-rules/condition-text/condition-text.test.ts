@@ -28,7 +28,7 @@ test.each<[string, unknown[][]]>([
   ["Add a point when FICO is under 620.", [[FICO, "lt", 620]]],
   [
     "loan amount over 200k, credit score over 700",
-    // Both fields in one clause: nobody can tell which number belongs where.
+    // Both fields in one clause: the number may belong to either.
     undefined as never,
   ],
   [
@@ -52,7 +52,7 @@ test.each<[string, unknown[][]]>([
   ["fico is not missing", [[FICO, "isPresent"]]],
   [
     "FHA purchases in Texas under 640",
-    // The number belongs to no field that is named.
+    // The number belongs to no named field.
     undefined as never,
   ],
   [
@@ -88,7 +88,7 @@ test.each<[string, unknown[][]]>([
     ],
   ],
   ["charge the borrower a point when fico under 700", [[FICO, "lt", 700]]],
-  // No field tells what is jumbo: without that condition the rule would reach every loan.
+  // No field tells whether a loan is jumbo: without that condition the rule would reach every loan.
   ["add a point for jumbo loans when fico under 700", undefined as never],
   ["", undefined as never],
 ])("%s", (text, conditions) => {

@@ -28,7 +28,7 @@ const enumAliases: Readonly<Record<string, Readonly<Record<string, readonly stri
   },
   "property.state": {
     ...Object.fromEntries(Object.entries(stateNames).map(([code, name]) => [code, [name]])),
-    // Hardly anybody writes the district's full name, and "Washington" alone is the state at the other ocean.
+    // The district's full name is rarely written out, and "Washington" alone is the state on the west coast.
     dc: [stateNames.dc, "washington dc", "washington, dc"],
   },
 };

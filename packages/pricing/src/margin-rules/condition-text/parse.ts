@@ -13,7 +13,7 @@ interface LoanConditionAction {
   evaluation: { amount: boolean; type: boolean };
 }
 
-/** What a rule in plain words means. The members of its first condition stand beside the whole. */
+/** The reading of a rule in plain words. The members of its first condition stand beside the whole. */
 export interface LoanConditionParse extends Omit<ConditionClause, "text" | "state" | "condition" | "error"> {
   text: string;
   actionText: string;
@@ -29,7 +29,7 @@ export interface LoanConditionParse extends Omit<ConditionClause, "text" | "stat
   needsPrediction: boolean;
 }
 
-/** Reads any text, without ever failing: what can't be read is marked. */
+/** Reads any text, without ever failing: unreadable parts are marked. */
 export function parseLoanConditionText(text: string, predictions?: LoanConditionPredictions): LoanConditionParse {
   // Keyboards type a curly apostrophe; "don’t" is no less a "don't".
   const reading = extractLoanRuleAction(text.replaceAll(/[’‘ʼ´`]/g, "'"));
@@ -97,7 +97,7 @@ function readAction(reading: RuleActionReading, predictions?: LoanConditionPredi
 }
 
 const PREPOSITIONS = /\b(?:for|on|to|only|all|any|every|each|the|these|their)\b/gi;
-/** "Jumbo loans", "self-employed borrowers": also a kind that no field knows leaves the others out. */
+/** "Jumbo loans", "self-employed borrowers": a kind that no field knows restricts the rule all the same. */
 const SOME_LOANS = /\S\s+(?:loans?|borrowers?|buyers?)\b/i;
 
 /** "Add a point for FHA loans when …" names a condition before the "when" too. */

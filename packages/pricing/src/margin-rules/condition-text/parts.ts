@@ -27,7 +27,7 @@ export interface Prediction<Value> {
 const SURE = 0.85;
 const CLEAR_LEAD = 0.15;
 
-/** Predictions fill what the text left empty; they never replace what was read. */
+/** Predictions fill parts that the text left empty; they never replace a part that was read. */
 export function predicted<Value>(
   part: ParsedPart<Value>,
   predictions: readonly Prediction<Value>[] = [],

@@ -11,7 +11,7 @@ const entries = <Value extends z.ZodType>(value: Value) =>
 const field = entries(z.enum(Object.keys(loanPredicates.definition.fields) as [LoanField, ...LoanField[]]));
 const operator = entries(z.enum(Object.keys(operatorDescriptions) as [LoanOperator, ...LoanOperator[]]));
 
-/** Predictions come from a language model: nothing of them is used before it has passed. */
+/** Predictions come from a language model: none is used before this schema accepts it. */
 export const loanConditionPredictionsSchema = z.object({
   field,
   operator,
