@@ -84,7 +84,7 @@ const watchWords = (page: Page, last: string) =>
 /** From the key until its letter stands in the field, while an answer comes in. */
 async function measureKeys(page: Page): Promise<number> {
   await page.locator(FIELD).click();
-  // It watches before the first key is pressed, however slow the page is.
+  // Starts watching before the first key is pressed, however slow the page is.
   const watch = await page.evaluateHandle(
     ({ field, keys }) => ({
       times: new Promise<number[]>((resolve) => {
@@ -107,7 +107,7 @@ async function measureKeys(page: Page): Promise<number> {
 
 export async function run(): Promise<Figure[]> {
   const model = await startModel();
-  // The one that the demo organisation has approved.
+  // The only model that the demo organisation has approved.
   process.env.AGENT_MODELS = JSON.stringify([{ id: "velto/rules", address: model.address, retainsNothing: true }]);
   const program = new Program();
   try {

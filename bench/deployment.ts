@@ -79,7 +79,7 @@ async function memoryOf({ process }: Apart): Promise<number> {
   return memory / 2 ** 20;
 }
 
-/** How long a small query takes at worst, asked again and again until the work is done. */
+/** The longest time that a small query takes while the work is going on. */
 async function longestWait(url: string, work: Promise<unknown>): Promise<number> {
   const client = new ConvexHttpClient(url);
   let isDone = false;
@@ -105,7 +105,7 @@ async function measureJobs(url: string): Promise<number> {
   return longestWait(url, allWritten());
 }
 
-/** A large table that somebody needs right after the start, before its rows could be read. */
+/** A large table that a client needs right after the start, before its rows could be read. */
 async function measureMessages(program: string): Promise<Figure[]> {
   const folder = mkdtempSync(join(tmpdir(), "velto-bench-"));
   try {

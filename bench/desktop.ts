@@ -36,7 +36,7 @@ export async function run(): Promise<Figure[]> {
   try {
     const ratios: number[] = [];
     const times: number[] = [];
-    // Both in turn, so that whatever else the machine does weighs on both. The first pair makes the profiles.
+    // Both start in turn, so that other load on the machine slows both. The first pair only makes the profiles.
     for (let count = 0; count <= STARTS; count++) {
       const bare = await startBare(join(folder, "bare"), origin);
       await end(bare);
@@ -114,7 +114,7 @@ async function reach(child: ChildProcess, profile: string, start: number): Promi
   return { process: child, evaluate, painted: painted - start };
 }
 
-/** Until there is a result. Pages navigate and ports change hands while a program starts. */
+/** Tries again until there is a result: pages navigate and ports change hands while a program starts. */
 async function retry<T>(attempt: () => Promise<T | null>): Promise<T> {
   for (const deadline = Date.now() + 60_000; ; await wait(100)) {
     try {
@@ -154,7 +154,7 @@ async function idleShare(pid: number): Promise<number | null> {
     const fields = readFileSync(`/proc/${pid}/stat`, "utf8").split(") ")[1]?.split(" ") ?? [];
     return (Number(fields[11]) + Number(fields[12])) / 100;
   };
-  // The memory of the start is cleaned up some seconds later.
+  // The engine frees the memory of its start some seconds later.
   await wait(10_000);
   const before = used();
   await wait(IDLE_SECONDS * 1000);

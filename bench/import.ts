@@ -55,7 +55,7 @@ async function startImport(client: ConvexHttpClient): Promise<string> {
   });
 }
 
-/** How long a colleague waits at worst for a small answer, until all leads are there. */
+/** The longest time that a colleague waits for a small answer until all leads are stored. */
 async function measureImport() {
   const folder = mkdtempSync(join(tmpdir(), "velto-bench-"));
   process.env["BENCH_AHEAD"] = "0";

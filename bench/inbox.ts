@@ -66,7 +66,7 @@ export async function run(): Promise<Figure[]> {
     const work = await watchWork(page);
     await page.getByRole("textbox", { name: "Text message" }).click();
     const letter = await keyCost(page);
-    // The thread glides to its new end, frame by frame, which says nothing of the message.
+    // Reduced motion: otherwise the thread glides to its new end, and that time would count as the message's.
     await page.emulateMedia({ reducedMotion: "reduce" });
     const arrival = await best(async (round) => {
       const before = await work();

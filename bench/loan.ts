@@ -32,7 +32,7 @@ async function measureEdit(page: Page): Promise<number> {
 /** From a colleague's choice until it shows here. */
 async function measureColleague(here: Page, there: Page): Promise<number> {
   return best(async (run) => {
-    // The last edit here left the first one.
+    // The last edit in the other window has set the first stage.
     const stage = STAGES[(run + 1) % 2]!;
     await there.getByRole("combobox", { name: "Stage", exact: true }).click();
     const option = there.getByRole("option", { name: stage, exact: true });
@@ -54,7 +54,7 @@ async function measureColleague(here: Page, there: Page): Promise<number> {
 
 const VISITED = 60;
 
-/** How many more reads are live after so many loans were looked at. */
+/** How many more queries stay live after a number of loans was opened. */
 async function measureReads(page: Page): Promise<number> {
   const reads = await page.evaluateHandle(() => {
     const count = { live: 0 };

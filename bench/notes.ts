@@ -46,7 +46,7 @@ async function measureLetter(here: Page, there: Page): Promise<number> {
   return Math.min(...times);
 }
 
-/** As somebody would paste them. */
+/** Pastes the text, as a member would. */
 const fill = (page: Page) =>
   page.locator(TEXT).evaluate((element, pages) => {
     const sentence = "Dana called about the appraisal, and she would like to close before the school year ends. ";

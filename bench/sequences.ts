@@ -59,7 +59,7 @@ async function prepare(client: ConvexHttpClient): Promise<string> {
   return sequenceId;
 }
 
-/** How long a colleague waits at worst for a small answer, until all letters have left. */
+/** The longest time that a colleague waits for a small answer until all letters have left. */
 async function longestWait(client: ConvexHttpClient, sequenceId: string) {
   const begun = performance.now();
   let longest = 0;

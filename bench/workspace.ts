@@ -7,7 +7,10 @@ import { atMost, type Figure } from "./lib/figures";
 import { restShare } from "./lib/windows";
 
 const pages = resolve(import.meta.dirname, "../renderer");
-/** Its own beginning takes 380 of it. The rest is its first screen, fetched along with the document since every start needs it. */
+/**
+ * The page's own start takes 380 of it. The rest is the first screen, loaded with the document since every start needs
+ * it.
+ */
 const MOST_SCRIPT_KB = 650;
 const MOST_RETURN_MS = 50;
 const RETURNS = 30;
@@ -25,7 +28,7 @@ export async function run(): Promise<Figure[]> {
     await openScreen(page, "/my-loans");
     const returns = await page.evaluate(returnBetween, { paths: ["/workspace/loans", "/my-loans"], times: RETURNS });
     const copies = await page.evaluate(paintCopies, RETURNS);
-    // Other programs on the machine only ever add to it.
+    // Other programs on the machine only slow a run down, so the fastest one counts.
     const again = Math.min(...returns);
     return [
       {
@@ -84,7 +87,7 @@ async function returnBetween({ paths, times }: { paths: string[]; times: number 
   return results;
 }
 
-/** What the machine needs now for no more than the elements of a screen. */
+/** What the machine needs to draw the bare elements of a screen, for comparison. */
 async function paintCopies(times: number): Promise<number[]> {
   const results: number[] = [];
   for (let count = 0; count < times; count++) {

@@ -42,7 +42,7 @@ test("an event shows while the window is closed in another organisation, and a c
   const workspace = await program.window("index.html");
   await workspace.evaluate(() => {
     const { Notification: Own } = window;
-    // The system's own click can't be made by a test.
+    // A test can't click a system notification, so the page's own class records them.
     window.Notification = class extends Own {
       constructor(title: string, options?: NotificationOptions) {
         super(title, options);
@@ -53,7 +53,7 @@ test("an event shows while the window is closed in another organisation, and a c
   await workspace.getByRole("link", { name: "Settings", exact: true }).click();
   await workspace.getByRole("link", { name: "Notifications", exact: true }).click();
   await workspace.getByRole("tab", { name: "Web Push" }).click();
-  // The tab of before is still there while it fades.
+  // The previous tab stays in the page while it fades.
   const push = workspace.getByRole("tabpanel", { name: "Web Push" });
   await push.getByRole("switch", { name: "Loan operation failures" }).click();
   await workspace.getByText("This browser is ready").waitFor();
@@ -96,7 +96,7 @@ test("a change that the agent proposes waits for consent, also when the window s
   const chats = workspace.locator('a[href="/chat"]').first();
   await chats.click();
   await workspace.getByRole("textbox", { name: "Message", exact: true }).click();
-  // In the place of the draft that was left there.
+  // Replaces the draft that was left there.
   await workspace.keyboard.press("Control+A");
   await workspace.keyboard.insertText("Choose 6.25 for LAK-030");
   await workspace.keyboard.press("Enter");

@@ -109,7 +109,7 @@ export class Program {
     return this.window("index.html");
   }
 
-  /** Raises what a partner or somebody outside would cause. */
+  /** Raises an event that a partner or a borrower would cause. */
   async happen(event: string, body: object): Promise<void> {
     const addresses = readFileSync(join(this.data, "addresses.json"), "utf8");
     const { VELTO_BACKEND_URL: backend, SANDBOX_KEY: key } = JSON.parse(addresses) as Record<string, string>;

@@ -37,7 +37,7 @@ test("the first line that a page opens takes the first change", async () => {
   const opened = workspace.waitForEvent("websocket");
   await workspace.reload({ waitUntil: "commit" });
   const line = await opened;
-  // That the loan was looked at. Waiting fails when the line breaks.
+  // Proves that the loan was opened. Waiting fails when the connection breaks.
   await line.waitForEvent("framereceived", ({ payload }) => String(payload).includes("MutationResponse"));
   expect(line.isClosed()).toBe(false);
   await workspace.getByRole("link", { name: "Home", exact: true }).click();
@@ -78,7 +78,7 @@ test("on every screen each control has a name, each id belongs to one element, a
       if ((await sidebar.locator(`a[href="${address}"]`).count()) === 0) await open(start);
       await sidebar.locator(`a[href="${address}"]`).first().click();
       await workspace.locator("main [aria-busy=true]").first().waitFor({ state: "detached" });
-      // Names come with what is still read.
+      // Some names appear only once their data is read.
       await expect.poll(() => unnamed(workspace), { message: address, timeout: 5000 }).toEqual([]);
       visited.push(address);
     }

@@ -1,6 +1,6 @@
 import { existsSync } from "node:fs";
 
-/** A company's own certificates are known to the system, and to Node only when it is told to look there. */
+/** The system knows a company's own certificates; Node looks there only when it is told to. */
 export const systemCertificates = (() => {
   const option = "--use-system-ca";
   if (process.allowedNodeEnvironmentFlags.has(option)) return { options: [option], settings: {} };

@@ -5,7 +5,7 @@ import { systemCertificates } from "./certificates.mjs";
 import { root } from "./setup.mjs";
 
 const functions = join(root, "packages/backend");
-/** It waits without an end for a deployment that has gone away, and each night another copy would. */
+/** The tool waits forever for a deployment that has gone away, and each nightly copy would add another one. */
 const LONGEST_MS = 2 * 3600_000;
 
 /** Gives `server/hosted.ts` the command line of the hosted deployment. What it says to people is shown as it comes. */
@@ -24,7 +24,7 @@ export const convexWith =
       said += chunk;
       process.stderr.write(chunk);
     });
-    // One that refuses its arguments reads nothing.
+    // A command that refuses its arguments never reads its input.
     child.stdin.on("error", () => {});
     child.stdin.end(input);
     const code = await new Promise((done) => child.once("close", done));

@@ -25,7 +25,7 @@ const convex = process.env.VELTO_ADMIN_KEY && convexWith(hosted);
 try {
   // A new machine has none yet.
   mkdirSync(data, { recursive: true, mode: 0o700 });
-  // Whoever starts Velto meanwhile waits for the end.
+  // Holds the lock, so that a Velto started meanwhile waits for the end.
   const holder = await takeLock(lock, "", () => new Promise(() => {}));
   if (command === "restore") {
     if (holder !== null) stop(`Velto is running with ${data}. End it first.`);
@@ -42,7 +42,7 @@ try {
   } else {
     const copyMore = convex && ((folder) => hosted.copyHosted(convex, folder));
     await copies.copyStores(data, copy, holder ? copyRunning : undefined, copyMore || undefined);
-    // The web service tells whoever watches over it when none was made for long.
+    // Notes the time: the web service's health check warns when no copy was made for long.
     writeFileSync(join(data, "web/copied"), "");
     console.log(`Copied to ${copy}, and checked.`);
   }
@@ -51,7 +51,10 @@ try {
   stop(error.message);
 }
 
-/** A web service alone says nothing, and leaves the data to us. A running backend keeps everybody else from its data. */
+/**
+ * A web service alone doesn't answer, and its data can be copied directly. A running backend locks its data, and copies
+ * it itself.
+ */
 async function copyRunning(file) {
   const refusal = await takeLock(lock, `copy ${file}`, () => "");
   if (refusal) throw new Error(refusal);

@@ -29,7 +29,7 @@ if (running) {
       console.error(event.error.message);
     }
     if (event.code !== "END") return;
-    // What runs is better than nothing until the mistake is mended.
+    // The programs of the last good build keep running until the mistake is mended.
     if (!isFirst && !isBroken) await running.restartServices();
     isFirst = false;
   });

@@ -4,13 +4,13 @@ import { join, resolve } from "node:path";
 /** These let their work be passed on in a program as long as the notice goes along. */
 const ALLOWED = /^(MIT|ISC|0BSD|BSD-[23]-Clause|Apache-2\.0|BlueOak-1\.0\.0|OFL-1\.1|MPL-2\.0|Python-2\.0|Zlib)$/;
 
-/** What is passed on beside code. */
+/** Data that the program ships beside code. */
 const DATA = [
   "Postal codes of GeoNames (https://www.geonames.org), under the Creative Commons Attribution 4.0 licence (https://creativecommons.org/licenses/by/4.0/), joined to counties.",
   "Time zones of area codes after libphonenumber (https://github.com/google/libphonenumber), under the Apache License 2.0 (https://www.apache.org/licenses/LICENSE-2.0).",
 ].join("\n");
 
-/** Notes whose code and files really go into the bundles, and writes down their licences. */
+/** Records the packages whose code and files really go into the bundles, and writes down their licences. */
 export function licenceBook() {
   const folders = new Set();
   const note = (path) => {
@@ -55,7 +55,7 @@ function readTerms(folder) {
   const files = readdirSync(folder).filter((file) => /^(licen[cs]e|copying|notice)/i.test(file));
   const texts = files.map((file) => readFileSync(join(folder, file), "utf8").trim());
   const owner = typeof author === "string" ? author : author?.name;
-  // Some name it in its text alone.
+  // Some packages name the licence in its text alone.
   const named = texts.some((text) => /^(The )?MIT License/i.test(text)) ? "MIT" : "unknown";
   return {
     name,

@@ -8,7 +8,7 @@ import { root } from "./setup.mjs";
 export function spawnProgram(build, name, env, args = []) {
   const script = join(build, `node/${name}.js`);
   const electron = name === "main" && installedElectron();
-  // Reading the maps takes each program as long as all else that it loads: only who works on the sources waits for them.
+  // Reading source maps takes each program as long as everything else that it loads, so only developers pay for them.
   const maps = env.VELTO_PAGES_URL ? ["--enable-source-maps"] : [];
   const program = electron ? [electron] : [process.execPath, ...maps, ...systemCertificates.options];
   return spawn(program[0], [...program.slice(1), script, ...args], {
@@ -19,7 +19,7 @@ export function spawnProgram(build, name, env, args = []) {
   });
 }
 
-/** Electron's program, where somebody has installed it. Asking the package itself would download it. */
+/** Electron's program, if it is installed. Asking the package itself would download it. */
 function installedElectron() {
   if (process.platform === "linux" && !process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) return;
   const folder = join(root, "node_modules/electron");
@@ -27,7 +27,7 @@ function installedElectron() {
     const program = join(folder, "dist", readFileSync(join(folder, "path.txt"), "utf8").trim());
     if (existsSync(program)) return program;
   } catch {
-    // The package comes without its program: the windows are then those of Chromium.
+    // The package is there without its program: Chromium shows the windows instead.
   }
 }
 

@@ -57,8 +57,8 @@ export async function startPrograms({ prepare }) {
   let stopping;
   let tellAddresses;
   const addressesKnown = new Promise((tell) => (tellAddresses = tell));
-  // Packages stay as they are until it is known that no program runs with them, and whoever only calls a running one
-  // forward shouldn't wait for a build. The last one knows how to ask; where there is none, nothing can run.
+  // Packages mustn't change while a program runs with them, and a start that only brings a running program forward
+  // shouldn't wait for a build. So the last build asks first whether one runs; without a build none can.
   const last = lastBuild();
   const { takeLock } = await loadLock(last).catch(async () => {
     await prepareOnce();
@@ -67,7 +67,7 @@ export async function startPrograms({ prepare }) {
   const running = await takeLock(join(data, "lock"), "", async (message) => {
     const addresses = await addressesKnown;
     if (message.startsWith("copy ")) return copyData(message.slice(5));
-    // Whoever asks during the stop waits for its end, and then starts anew.
+    // A second start during the stop waits for its end, and then starts anew.
     return stopping ? new Promise(() => {}) : JSON.stringify(addresses);
   }).catch((error) => {
     console.error(error.message);
@@ -114,7 +114,7 @@ export async function startPrograms({ prepare }) {
     () => (serving.has("main") ? children.get("main") : undefined),
   );
 
-  /** For a backup: the backend alone can read its data. Gives what was in the way. */
+  /** For a backup: only the running backend can read its data. Resolves with the reason when it couldn't. */
   const copyData = (file) =>
     new Promise((done) => {
       const child = children.get("deployment");
@@ -125,7 +125,7 @@ export async function startPrograms({ prepare }) {
       child.send({ type: "copy", file });
     });
 
-  /** `needed` settles once the programs serve that this one needs; it loads meanwhile. */
+  /** Starts a program. `needed` settles once the programs that it depends on serve; it loads meanwhile. */
   const launch = async (name, env, needed = Promise.resolve(), args = []) => {
     if (stopping) return;
     const child = spawn(name, { ...env, VELTO_TURNS: "1" }, args);
@@ -137,10 +137,10 @@ export async function startPrograms({ prepare }) {
     });
     void ended(child).then(async (code) => {
       if (children.get(name) !== child) return;
-      // Quitting the desktop program ends all of them. Links that it was started with have been followed.
+      // Quitting the desktop program ends all programs. The links that it was started with have been opened.
       const isWished = name === "main" && code === 0;
       if (!stopping && !isWished && serving.has(name) && (await mayRestart(name))) return launch(name, env, needed);
-      // What never served would fail again. It has said why, unless the system ended it.
+      // A program that never came up would fail again. It has printed the reason, unless the system ended it.
       if (!stopping && !serving.has(name) && child.signalCode)
         console.error(`${names[name]} was ended by the system (${child.signalCode}) while it started.`);
       if (!stopping) process.exitCode = code;
@@ -198,7 +198,7 @@ function endWith(stop, desktop) {
   let last = 0;
   process.on("SIGINT", () => {
     const since = Date.now() - last;
-    // npm passes on what the terminal has sent to both.
+    // npm passes Ctrl+C on to its child, which the terminal has already sent it to.
     if (since < ECHO_MS) return;
     last = Date.now();
     const asked = since < REPEAT_MS ? undefined : desktop();
@@ -230,14 +230,14 @@ function refuseDataFolder({ code }) {
   process.exit(1);
 }
 
-/** What the desktop runs when somebody opens a link of this program: all of it, with the same data. */
+/** What the desktop runs when the member opens a link of this program: all programs, with the same data. */
 function launcher(isHosted) {
   const names = ["VELTO_DATA", ...(isHosted ? ["VELTO_BACKEND_URL", "VELTO_WEB_ORIGIN"] : [])];
   const settings = names.map((name) => `${name}=${name === "VELTO_DATA" ? data : process.env[name]}`);
   return JSON.stringify(["env", ...settings, process.execPath, join(root, "scripts/start.mjs")]);
 }
 
-/** Those of the last start, while nobody else has taken their ports. */
+/** Keeps the addresses of the last start, unless another program has taken their ports. */
 async function chooseAddresses() {
   const last = readJson(addressFile) ?? {};
   const backend = await choosePort("VELTO_BACKEND_PORT", portOf(last.VELTO_BACKEND_URL));
@@ -245,10 +245,10 @@ async function chooseAddresses() {
   const addresses = {
     VELTO_BACKEND_URL: `http://127.0.0.1:${backend}`,
     VELTO_WEB_ORIGIN: `http://127.0.0.1:${web}`,
-    // For whoever may read this file: raises events from outside by hand.
+    // Opens the address that raises events from outside by hand; only the owner of this file can read it.
     SANDBOX_KEY: last.SANDBOX_KEY ?? randomBytes(32).toString("base64url"),
   };
-  // Left alone while it is right: on a full disk, writing it anew would lose it.
+  // Left alone while it is right: writing it anew on a full disk would lose it.
   if (JSON.stringify(addresses) !== JSON.stringify(last)) {
     try {
       writeFileSync(addressFile, JSON.stringify(addresses), { mode: 0o600 });

@@ -10,8 +10,8 @@ const MOST = 3;
 const MINUTE = 60_000;
 
 /**
- * Whether a program that ended unasked may begin again. Open windows find a service by themselves and keep what was typed;
- * one that ends again and again has a fault that no restart mends.
+ * Decides whether a program that ended by itself is started again. Open windows reconnect and keep what was typed; a
+ * program that ends again and again has a fault that no restart mends.
  */
 export function makeRestarts(say = console.error) {
   const ends = new Map();

@@ -9,9 +9,9 @@ import { systemCertificates } from "./certificates.mjs";
 export const root = resolve(import.meta.dirname, "..");
 
 const PACKAGES_MB = 1500;
-/** What npm keeps of each download, for all folders together. */
+/** The most that npm's cache of downloads, shared by all folders, takes. */
 const CACHE_MB = 600;
-/** Too little for anything to go on. */
+/** With less free space the set-up can't go on. */
 const FULL_MB = 20;
 
 /**
@@ -27,8 +27,8 @@ export async function setUp({ browser = true, refused = "#?*" } = {}) {
 }
 
 /**
- * For the commands of a company's server: what root installs or builds in somebody's folder, its owner can't replace, and
- * the service would end at each start.
+ * For the commands of a company's server: its owner can't replace files that root installs or builds in this folder,
+ * and the service would end at each start.
  */
 export function refuseRoot() {
   const owner = (statSync(join(root, "dist"), { throwIfNoEntry: false }) ?? statSync(root)).uid;
@@ -59,7 +59,7 @@ export async function run(
   });
   const end = (signal) => {
     if (!family || process.platform === "win32") child.kill(signal);
-    // A polite question may stay without an answer.
+    // The program may ignore a polite request to stop.
     else if (child.pid && child.exitCode === null) process.kill(-child.pid, "SIGTERM");
   };
   let output = "";
@@ -99,7 +99,7 @@ export async function run(
   return late ? 1 : status;
 }
 
-/** The same for steps without which nothing goes on. */
+/** Runs a step, and ends this program when it fails. */
 export async function mustRun(step, command, options) {
   const status = await run(step, command, options);
   if (status !== 0) process.exit(status);

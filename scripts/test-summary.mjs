@@ -28,7 +28,7 @@ export default class TestSummary {
     const states = modules.flatMap(({ children }) => [...children.allTests()].map((test) => test.result().state));
     const count = (state) => states.filter((other) => other === state).length;
     if (this.#waiting.size > 0) tell("These files didn't run, or not to their end:", this.#waiting);
-    // Each of them counts: else a run without half of its tests closes with "0 failed".
+    // Counts files that never ran: otherwise a run without half of its tests would close with "0 failed".
     console.log(`${count("passed")} passed, ${count("failed") + this.#waiting.size} failed`);
   }
 }

@@ -8,7 +8,7 @@ const files = process.argv.slice(2);
 const node = (script, ...options) => [process.execPath, join("node_modules", script), ...options];
 if (files.length === 0) {
   await mustRun("Checking the format", node("oxfmt/bin/oxfmt", "--check"));
-  // Beside the tests, which it ends when it finds something.
+  // Lint runs beside the tests, and ends them when it finds something.
   const lint = node("oxlint/bin/oxlint", "--type-aware", "--type-check");
   void run("Checking rules and types", lint, { failure: "The tests wait until rules and types are right." }).then(
     (status) => status !== 0 && process.kill(process.pid, "SIGTERM"),

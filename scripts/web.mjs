@@ -12,7 +12,7 @@ const NEEDED = {
   VELTO_ADMIN_KEY: "a deploy key of that backend",
 };
 
-/** Asked for once: a company that was founded without them would belong to somebody invented. */
+/** Required at the first start: without them the company would belong to an invented person. */
 const FOUNDERS = {
   VELTO_COMPANY_NAME: "the company's name",
   VELTO_ADMIN_NAME: "the name of its first administrator",
@@ -34,7 +34,7 @@ const { build } = await import("./build.mjs");
 const built = await build("programs");
 const { takeLock } = await import(pathToFileURL(join(built, "node/lock.js")).href);
 mkdirSync(VELTO_DATA, { recursive: true, mode: 0o700 });
-// Keeps a copy from being brought back under a running service.
+// Holds the lock, so that no copy is brought back under a running service.
 if ((await takeLock(join(VELTO_DATA, "lock"), "", () => "")) !== null) {
   console.error(`Velto is running with ${VELTO_DATA} already.`);
   process.exit(1);

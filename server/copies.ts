@@ -23,7 +23,7 @@ const PLAIN = ["deployment/secrets.json", "web/secret", "telephone-orders.jsonl"
 /** What a data folder holds of a company. All else belongs to one computer, or is made anew. */
 const STORES = ["deployment", "web", "telephone-orders.jsonl"];
 
-/** Copies the data while nobody works with it; a running deployment holds it for itself, and copies it when asked. */
+/** Copies the data while no other program uses it. A running deployment locks its data, and makes the copy itself. */
 export type CopyData = (file: string) => Promise<void>;
 
 /**
@@ -60,22 +60,23 @@ export async function copyStores(
   }
 }
 
-/** Where what was there stays after a copy was brought back. */
+/** The folder that keeps the data which a restored copy has replaced. */
 export const placeAside = (to: string, now: Date): string =>
   join(to, `before-${now.toISOString().slice(0, 19).replaceAll(":", "")}`);
 
 /**
- * Puts a copy, or only one of its stores, in the place of what is there, which is kept beside it. Gives the folder that
- * holds it.
+ * Replaces the data, or only one of its stores, with a copy. The old data stays in a folder beside it, whose path is
+ * returned.
  */
 export function bringBack(copy: string, to: string, now: Date, store?: string): string | undefined {
-  // A folder that somebody else brought here and nobody may read says so.
+  // Reading the folder fails with the reason when this user has no right to it.
   const there = readdirSync(copy);
   const stores = STORES.filter((name) => there.includes(name) && (!store || name === store));
   if (stores.length === 0) throw new Error(`There is no copy of Velto's data in ${join(copy, store ?? "")}.`);
   checkStores(copy);
   const aside = placeAside(to, now);
-  // Beside the present data first: a full disk must leave it in its place. Who was interrupted begins anew.
+  // Copied beside the present data first, so that a full disk leaves that in place. A restore that was interrupted
+  // begins anew.
   const fresh = join(to, "restored.part");
   rmSync(fresh, { recursive: true, force: true });
   try {
@@ -94,7 +95,7 @@ export function bringBack(copy: string, to: string, now: Date, store?: string): 
   return existsSync(aside) ? aside : undefined;
 }
 
-/** The functions have to know: what has left since the copy, be it a minute ago, must not leave again. */
+/** Marks the data as a copy, so that the functions don't send again what has left since it was made. */
 function prepareData(file: string): void {
   const database = new DatabaseSync(file);
   try {
@@ -110,14 +111,14 @@ function prepareAccounts(file: string, replaced: string): void {
   try {
     noteOlder(database, true);
     learnSentMail(database, replaced);
-    // Whoever has joined by one since, and was let go, could join by it once more.
+    // A member who joined by one of them since the copy, and was dismissed, could join by it once more.
     database.exec("UPDATE invitation SET status = 'canceled' WHERE status = 'pending'");
   } finally {
     database.close();
   }
 }
 
-/** A copy that can't be brought back is found out now, not on the day when it is needed. */
+/** Finds a damaged copy on the day when it is made, not when it is needed. */
 export function checkStores(folder: string): void {
   for (const name of [ACCOUNTS, DATA]) {
     const file = join(folder, name);
@@ -154,7 +155,7 @@ function checkFiles(database: DatabaseSyncInstance, folder: string): void {
   }
 }
 
-/** One that is kept on a disk for reading only can't have the files beside it that a database in use needs. */
+/** A copy on a read-only disk can't have the files beside it that a database in use needs. */
 function makeSingle(file: string): void {
   chmodSync(file, 0o600);
   const database = new DatabaseSync(file);
@@ -167,7 +168,7 @@ const copyAtRest =
   async (file) =>
     copyDatabase(join(from, DATA), file);
 
-/** As of one moment, whoever writes meanwhile. */
+/** Copies the database as of one moment, while other processes go on writing. */
 function copyDatabase(from: string, to: string): void {
   const database = new DatabaseSync(from);
   try {

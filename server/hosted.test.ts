@@ -56,7 +56,7 @@ test("a hosted backend gets its keys once, and whatever was sealed or stored bef
   expect(state.rows.version).toBe(2);
   expect(settings).toEqual({ ...first, CREDIT_KEY: "credit" });
 
-  // Broken off, and begun again in the same way.
+  // The deployment fails midway, and the same command is run again.
   state.isAway = true;
   await expect(deploy(convex, { isSealRenewed: true })).rejects.toThrow("network");
   state.isAway = false;
@@ -71,7 +71,7 @@ test("a hosted backend gets its keys once, and whatever was sealed or stored bef
     await bringBackHosted(target, folder, join(folder, "aside"));
     expect(now.rows).toEqual({ version: 2, sealedWith: own.SEAL_KEY });
   }
-  // One that is only tried must reach nobody outside.
+  // A copy that is only being tried must send nothing to borrowers or partners.
   expect(other.settings.CREDIT_KEY).toBeUndefined();
   await deploy(other.convex, { before: readSettings(join(folder, "backend.env")) });
   expect(other.settings).toMatchObject({ CREDIT_KEY: "credit", SEAL_KEY: other.state.rows.sealedWith });

@@ -26,11 +26,11 @@ export const readSettings = (file: string): Settings => parseEnv(readFileSync(fi
 
 const KEYS = [...Object.keys(makeFunctionKeys()), "SEAL_KEY_BEFORE"];
 
-/** What is there goes into the folder `aside` first, and can be brought back in the same way. */
+/** Saves the present data to the folder `aside` first, from which it can be brought back in the same way. */
 export async function bringBackHosted(convex: Convex, copy: string, aside: string): Promise<void> {
   if (!readdirSync(copy).includes(DATA)) throw new Error(`There is no copy of the backend in ${copy}.`);
   const settings = readSettings(join(copy, SETTINGS));
-  // With its outside services a copy that is only tried would write to real borrowers.
+  // With the settings of its outside services, a copy that is only being tried would write to real borrowers.
   const before = Object.fromEntries(Object.entries(settings).filter(([name]) => KEYS.includes(name)));
   mkdirSync(aside, { recursive: true, mode: 0o700 });
   await deploy(convex, { before }, async () => {
@@ -40,13 +40,13 @@ export async function bringBackHosted(convex: Convex, copy: string, aside: strin
 }
 
 interface Keys {
-  /** Settings of before, for whatever the deployment lacks. */
+  /** Earlier settings, used for those that the deployment lacks. */
   before?: Settings;
   /** Seals everything with a new key. */
   isSealRenewed?: boolean;
 }
 
-/** Whatever breaks off is finished by the next call. */
+/** A deployment that broke off is finished by the next call. */
 export async function deploy(convex: Convex, keys: Keys = {}, replaceRows?: () => Promise<void>): Promise<void> {
   const web = ofWebService();
   const known: Settings = parseEnv(await listSettings(convex));
@@ -66,7 +66,7 @@ export async function deploy(convex: Convex, keys: Keys = {}, replaceRows?: () =
   if (next.SEAL_KEY_BEFORE) await convex(["env", "remove", "SEAL_KEY_BEFORE"]);
 }
 
-/** Without the last word it asks about each index of a large table, and nobody here could choose otherwise. */
+/** Without the last option the command asks about each index of a large table, and no person is there to answer. */
 const DEPLOY = ["deploy", "--codegen", "disable", "--skip-large-indexes-check"];
 
 const refusesRows = (convex: Convex): Promise<boolean> =>
@@ -78,7 +78,7 @@ const refusesRows = (convex: Convex): Promise<boolean> =>
     },
   );
 
-/** What the functions know of the web service follows it. */
+/** The settings that tell the functions about the web service. */
 function ofWebService(): Settings {
   const origin = addressSetting("VELTO_WEB_ORIGIN");
   return {

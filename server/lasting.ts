@@ -2,7 +2,7 @@ import { closeSync, fsyncSync, openSync, renameSync, writeFileSync } from "node:
 import { dirname } from "node:path";
 import type { DatabaseSyncInstance } from "@photostructure/sqlite";
 
-// What somebody was told is done outlives a power cut, too.
+// Changes that a member was told are done have to survive a power cut.
 
 /** For every database: each change has reached the disk before its answer. */
 export function makeLasting(database: DatabaseSyncInstance): void {
@@ -12,7 +12,8 @@ export function makeLasting(database: DatabaseSyncInstance): void {
     // Changing to the faster way of writing needs some room. On a full disk the other one still lets everybody read.
     if ((error as { sqliteCodeName?: string }).sqliteCodeName !== "SQLITE_FULL") throw error;
   }
-  // Said each time: a file that was written in this way before would be synced now and then only.
+  // Set at each start: a database that was opened in the faster mode before would otherwise be synced only now and
+  // then.
   database.exec("PRAGMA synchronous = FULL");
 }
 
@@ -28,7 +29,7 @@ export function syncFolder(folder: string): void {
   }
 }
 
-/** The file has the whole text, or what it held before. Nobody but its owner can read it. */
+/** After a power cut the file holds either the whole new text or the old one. Only its owner can read it. */
 export function writeLasting(file: string, text: string): void {
   writeFileSync(`${file}.new`, text, { mode: 0o600, flush: true });
   renameSync(`${file}.new`, file);

@@ -1,6 +1,6 @@
 /**
- * The start script runs all programs at once, so that each loads while those that it needs do. Settles once they serve;
- * started by anybody else, a program finds them there.
+ * The start script runs all programs at once, so that each loads while the others do. Settles once the programs that
+ * this one needs are serving; without the start script, at once.
  */
 export const myTurn = (): Promise<void> =>
   process.env.VELTO_TURNS === "1"

@@ -1,4 +1,7 @@
-/** What the start script, or whoever runs a service by itself, must have given in the environment. */
+/**
+ * A setting that the environment must hold, given by the start script or by the administrator who runs the service
+ * alone.
+ */
 export function setting(name: string): string {
   return process.env[name] || refuse(`${name} is not set. docs/server.md names all that a service needs.`);
 }

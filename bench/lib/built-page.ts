@@ -15,7 +15,7 @@ const TYPES: Record<string, string> = {
   wasm: "application/wasm",
 };
 
-/** Tools that don't survive being bundled are loaded where they stand. */
+/** Tools that break when they are bundled are imported at run time instead. */
 const load = <Module>(name: string): Promise<Module> => import(name);
 
 async function buildPage(name: string, outDir: string) {

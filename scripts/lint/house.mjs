@@ -19,14 +19,14 @@ const WALLS = [
   {
     in: "packages/backend/convex/partners/",
     refuse: [...MACHINE, ...SCREENS, ...PROGRAMS],
-    // Where a name leads, only Node.js can tell.
+    // Only Node.js can look up the address behind a name.
     but: [["packages/backend/convex/partners/fetchOutside.ts", ["node:"]]],
     why: "Functions know neither screens nor machines.",
   },
   {
     in: "packages/",
     refuse: [...MACHINE, ...SCREENS, ...PROGRAMS, "packages/backend/"],
-    // These draw what they are about.
+    // These scripts draw the parts that they are about.
     but: [
       ["packages/editor/", SCREENS],
       ["packages/agent-chat/", SCREENS],

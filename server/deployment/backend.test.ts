@@ -18,7 +18,7 @@ const member = (role: string) => ({
   row: { userId: "nora", organizationId: "coo", role },
 });
 
-// A list of the last 30 days is another one with each hour.
+// Fixes the clock: a list of the last 30 days changes with each hour.
 beforeEach(() => void vi.useFakeTimers({ toFake: ["Date"], now: Date.UTC(2027, 0, 15, 12, 30) }));
 afterEach(() => void vi.useRealTimers());
 
@@ -74,7 +74,7 @@ test("every loan list follows a change, also without a time, and after the reade
   await expect.poll(() => Object.keys(shown).length).toBe(LOAN_LIST_VIEWS.length + 1);
   const first = { view: "all" as const, paginationOpts: { cursor: null, numItems: 3 } };
   const { page } = await nora.query(api.loans.list, { ...first, filters: [] });
-  // None is closed yet, and the database sorts a missing date before all others.
+  // No loan is closed yet, and the database sorts a missing date before all others.
   const closedEarly = { id: "1", field: "closedAt", operator: "before", values: [Date.now()] };
   expect((await nora.query(api.loans.list, { ...first, filters: [closedEarly] })).page).toEqual([]);
   for (const loan of page) {

@@ -2,11 +2,11 @@ import { currentFrame, type Frame } from "./frame";
 
 type Inside = (frame: Frame, outside: unknown) => unknown;
 
-/** Gives a global name another meaning within functions. Everybody else in the process keeps theirs. */
+/** Gives a global name another meaning within functions. All other code in the process keeps the usual one. */
 export function defineInside(name: string, inside: Inside): void {
   const { enumerable = false } = Object.getOwnPropertyDescriptor(globalThis, name) ?? {};
   let outside = (globalThis as Record<string, unknown>)[name];
-  /** What a running function has given the name for itself. */
+  /** Values that a running function has assigned to the name for itself. */
   const own = new WeakMap<Frame, { value: unknown }>();
   Object.defineProperty(globalThis, name, {
     configurable: true,

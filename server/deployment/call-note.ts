@@ -7,8 +7,8 @@ export interface Refusal {
 const SIZE = 4096;
 
 /**
- * Says which call is running now, for a reader in another thread: a function that never ends can't tell it itself.
- * Long arguments are cut; their beginning tells calls apart well enough.
+ * Says which call is running now, for a reader in another thread: a function that never ends can't report itself. Long
+ * arguments are cut; their beginning is enough to tell calls apart.
  */
 export class CallNote {
   readonly buffer: SharedArrayBuffer;

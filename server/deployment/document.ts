@@ -6,7 +6,7 @@ import type { Memory } from "./memory";
 export interface Shelf {
   readonly memory: Memory;
   read(row: number): string;
-  /** Its memory is taken for another one. */
+  /** Called when the row's memory is needed for another row. */
   drop(document: Document): void;
 }
 
@@ -15,9 +15,9 @@ export class Document {
   readonly id: string;
   /** Number of the row in the log. */
   readonly row: number;
-  /** Of its text, whether or not that is in memory. */
+  /** The length of its text, whether or not that is in memory. */
   readonly length: number;
-  /** Asked for since `Memory` looked last. */
+  /** Whether a query has asked for the row since `Memory` looked last. */
   isUsed = true;
   /** Place in `Memory`, or -1. */
   slot = -1;
@@ -55,13 +55,13 @@ export class Document {
     return this.shelf !== null;
   }
 
-  /** The disk has it now. */
+  /** Called when the disk has this version. */
   store(shelf: Shelf): void {
     this.shelf = shelf;
     shelf.memory.add(this);
   }
 
-  /** Read ahead of anybody's asking: of the row only its text stays, and that only if there is room. */
+  /** For rows that were read before any query asked: only their text stays, and only if there is room. */
   rest(shelf: Shelf): void {
     this.isUsed = false;
     this.parsed = undefined;
@@ -72,7 +72,7 @@ export class Document {
     }
   }
 
-  /** The disk will soon have a later version, but whoever follows the change still compares with this one. */
+  /** The disk will soon have a later version, but the listeners of this change still compare with the old one. */
   release(): void {
     if (!this.shelf) return;
     const { text } = this;
@@ -92,7 +92,7 @@ export class Document {
     this.shelf?.drop(this);
   }
 
-  /** What is asked for once mostly isn't asked for again: only the second time it stays. */
+  /** Most rows are asked for only once, so a row stays in memory from the second time on. */
   private recall(): string {
     const shelf = this.shelf!;
     const text = shelf.read(this.row);

@@ -43,7 +43,7 @@ test("killed amid writes, it loses no answered change and does none twice", asyn
   const write = async () => {
     while (number < 200) {
       const next = number++;
-      // Without looking first: done twice, there would be two rows.
+      // Doesn't check for an existing row, so a call that is carried out twice leaves two.
       await client.mutation(api.append!, { number: next });
       answered.push(next);
     }

@@ -91,7 +91,7 @@ export class FileStore {
       try {
         rmSync(this.path(before.id), { force: true });
       } catch (error) {
-        // Another program may hold it. The next start takes it away.
+        // Another program may hold the file open. The next start removes it.
         console.error("A deleted file couldn't be removed yet.", error);
       }
     }

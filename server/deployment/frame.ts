@@ -17,11 +17,11 @@ export interface Execution {
   startedAt: number;
   /** Time in the process's own milliseconds after which the functions get no more answers. */
   deadline: number;
-  /** Nobody waits for it at a screen. */
+  /** A scheduled job: no person is waiting for it. */
   isJob: boolean;
   /** The function needs a table that isn't there yet, and has to run once more. */
   missing: NotLoaded | null;
-  /** The caller has its answer; whatever still runs must not touch a later transaction. */
+  /** The caller has its answer; code that still runs must not touch a later transaction. */
   isOver: boolean;
   tally: Tally;
   /** Only live queries record what they read. */

@@ -59,7 +59,7 @@ export class Functions {
     }
   }
 
-  /** A module that is left half loaded can't be used by anybody else in this process: waits for it, and begins no other. */
+  /** A module that is left half loaded breaks for all other code in this process: waits for it, and begins no other. */
   async close(): Promise<void> {
     this.isClosed = true;
     await Promise.allSettled(this.loading);

@@ -213,7 +213,7 @@ test("one call reads and writes so much, and a page that comes to its end says s
   expect(await client.query(api.count!, {})).toBe(32_000);
   await client.mutation(api.add!, {});
   await expect(client.query(api.count!, {})).rejects.toThrow("'rows:count' came to 32001 rows read");
-  // The log names once what has come halfway.
+  // The log warns once when a limit is half used up.
   expect(warn.mock.calls.filter(([text]) => String(text).startsWith("'rows:count' came to"))).toHaveLength(1);
 
   type Page = PaginationResult<{ number: number }>;
@@ -228,7 +228,7 @@ test("one call reads and writes so much, and a page that comes to its end says s
     expect(first).toMatchObject({ page: [], isDone: false, pageStatus: "SplitRequired" });
     const half = await read(15_998, { ...most, endCursor: first.splitCursor });
     expect(half).toMatchObject({ page: [], continueCursor: first.splitCursor, pageStatus: null });
-    // A full page doesn't know that none is left.
+    // A full page can't tell that no row follows.
     for (const numItems of [1, 2])
       expect(await read(15_998, { cursor: first.continueCursor, numItems })).toMatchObject({
         page: [{ number: 15_999 }],

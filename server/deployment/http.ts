@@ -26,7 +26,7 @@ function toHttpError(error: unknown): HttpError {
   return error instanceof StorageError ? new HttpError(507, error.message) : new HttpError(500, "");
 }
 
-/** A foreign name that points at this machine must not reach it through somebody's browser. */
+/** Refuses other host names: one that points at this machine could reach it through a member's browser. */
 export const isOwnName = ({ headers }: IncomingMessage, origin: string): boolean => `http://${headers.host}` === origin;
 
 /** Answers everything that isn't the live connection: calls of functions, files, and the functions' own routes. */
@@ -54,7 +54,7 @@ export class HttpServer {
       if (request.method === "POST") return await this.callFunction(request, response, url.pathname.slice(5));
       throw new HttpError(404, "Not found.");
     } catch (error) {
-      // Viewers leave as soon as they have seen enough.
+      // Viewers close the connection as soon as they have what they need.
       if (response.destroyed) return;
       const { status, message } = toHttpError(error);
       if (status >= 500) console.error("A request failed.", error);
@@ -100,7 +100,8 @@ export class HttpServer {
       headers,
       ...(body ? { body: Readable.toWeb(body), duplex: "half" } : {}),
     } as RequestInit);
-    // Routes have sign-ins of their own, as signatures; a header that names no member here is theirs to judge.
+    // Routes check callers in their own ways, as by signatures, so an authorization header that names no member is
+    // passed on.
     const { identity } = await this.gate.caller(request.headers.authorization).catch(() => nobody);
     const given = await this.runtime.handle(`http ${found[2]}`, identity, () => action.invokeHttpAction(asked));
     // A route may answer before it has read everything. The rest must go, or the connection's next call is never heard.
@@ -140,7 +141,7 @@ export class HttpServer {
       "cache-control": "private, max-age=31536000, immutable",
       "cross-origin-resource-policy": "cross-origin",
       "x-content-type-options": "nosniff",
-      // Pages and pictures come from outside; scripts in them must not run with this address.
+      // Stored pages and pictures come from outside; scripts in them must not run with this address.
       ...(/html|xml|xsl/i.test(contentType) ? { "content-security-policy": "sandbox" } : {}),
     });
     if (request.method === "HEAD" || size === 0) response.end();

@@ -5,13 +5,14 @@ const WEEK_MS = 7 * 24 * 3600 * 1000;
 interface Note {
   size: number;
   changedAt: number;
-  /** When all of it was last read for damage. */
+  /** When the whole file was last checked for damage. */
   checkedAt: number;
 }
 
 /**
- * Remembers how an orderly end has left a database. To look for damage means to read all of it, which takes seconds for a
- * large company, so a start that finds the file just so does without, but not for longer than a week.
+ * Remembers the state in which an orderly end has left a database. Checking for damage reads the whole file, which
+ * takes seconds for a large company. A start that finds the file in that same state skips the check, for a week at
+ * most.
  */
 export class LastEnd {
   readonly needsCheck: boolean;

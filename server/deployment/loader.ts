@@ -1,10 +1,10 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import type { Table } from "./table";
 
-/** Others wait while a part of a table is read. */
+/** The longest time that one part of a table is read while callers wait. */
 const PART_MS = 4;
 
-/** The caller has to come again once the table and its indexes are there. */
+/** The table or its indexes aren't loaded yet: the caller has to try again once they are. */
 export class NotLoaded extends Error {
   readonly loading: Promise<void>;
 
@@ -20,8 +20,8 @@ interface Wish {
 }
 
 /**
- * Reads large tables in short parts: first those that somebody waits for, and small ones before large ones. Then it
- * brings the keys of their indexes to the disk, so that the next start needn't wait for them.
+ * Reads large tables in short parts: first those that a caller waits for, and small ones before large ones. Then it
+ * writes the keys of their indexes to the disk, so that the next start needn't wait for them.
  */
 export class Loader {
   /** Runs a task between two transactions. */
@@ -42,7 +42,7 @@ export class Loader {
     return wish.loading;
   }
 
-  /** Reads no further; who waits learns from the next call that all is over. */
+  /** Stops reading. Callers that wait learn from their next call that the deployment has ended. */
   close(): void {
     this.tables.clear();
     for (const { settle } of this.wishes.values()) settle();
@@ -72,7 +72,7 @@ export class Loader {
     }
     await this.alone(() => {
       try {
-        // Somebody may have begun to wait since.
+        // A caller may have begun to wait for this table since.
         if (table.storeSomeKeys() || this.wishes.has(table)) return;
         table.unload();
       } catch (error) {
@@ -101,7 +101,7 @@ function makeWish(): Wish {
   const loading = new Promise<void>((resolve, reject) => {
     settle = (error) => (error === undefined ? resolve() : reject(error as Error));
   });
-  // Whoever asked may have gone.
+  // The caller that asked may have gone.
   loading.catch(() => {});
   return { loading, settle };
 }

@@ -16,12 +16,12 @@ const LONGEST_WORD = 50;
 const CHECKPOINT_PAGES = 1000;
 const KEEP_REQUESTS_MS = 7 * 24 * 3600 * 1000;
 
-/** The data can't be used as it is; the message tells the person at the machine what to do. */
+/** The data can't be used as it is; the message tells the administrator what to do. */
 export class DataError extends Error {
   override name = "DataError";
 }
 
-/** The disk didn't take a change. The message is for whoever made it. */
+/** The disk didn't take a change. The message is for the member who made it. */
 export class StorageError extends Error {
   override name = "StorageError";
 
@@ -52,7 +52,8 @@ interface LoggedChange {
 }
 
 /**
- * Everything that must outlive the process, in one SQLite file. A commit reaches the disk before anybody hears of it.
+ * Everything that must outlive the process, in one SQLite file. A commit reaches the disk before any client learns of
+ * it.
  */
 export class Log {
   lastTimestamp: bigint;
@@ -98,7 +99,7 @@ export class Log {
     this.indexes = new StoredIndexes(this);
   }
 
-  /** Clients repeat a call soon or never. */
+  /** Clients repeat a call soon or never, so old requests needn't be kept. */
   forgetOldRequests(): void {
     this.prepare("DELETE FROM requests WHERE time < ?").run(Date.now() - KEEP_REQUESTS_MS);
   }
@@ -108,7 +109,7 @@ export class Log {
     try {
       const lastEnd = file === ":memory:" ? undefined : new LastEnd(file);
       database = new DatabaseSync(file);
-      // Held until the process ends in whatever way, so that nobody else can open the same data.
+      // Held until the process ends in any way, so that no other process can open the same data.
       database.exec("PRAGMA locking_mode = EXCLUSIVE");
       return new Log(database, lastEnd);
     } catch (error) {
@@ -195,7 +196,7 @@ export class Log {
     return statement.all(...patterns) as unknown as StoredRow[];
   }
 
-  /** Those that functions have ever read by. */
+  /** The indexes that functions have ever read by. */
   usedIndexes(table: number): string[] {
     const rows = this.prepare("SELECT name FROM used_indexes WHERE number = ?").all(table) as { name: string }[];
     return rows.map(({ name }) => name);
@@ -239,7 +240,7 @@ export class Log {
   }
 
   /**
-   * Brings all data into the main file, and copies that. What is written meanwhile stays in the other one; were this closed
+   * Writes all data into the main file, and copies that. Later changes go to the other file; if the database is closed
    * before the copy is done, the last statement fails, and the copy with it.
    */
   async copyTo(file: string): Promise<void> {
@@ -274,7 +275,7 @@ export class Log {
     }
   }
 
-  /** Doesn't wait for the disk: a power cut may take all of it back, but no part. */
+  /** Doesn't wait for the disk: a power cut may undo the whole transaction, but never a part of it. */
   inLightTransaction(task: () => void): void {
     if (this.database.isTransaction) return this.inTransaction(task);
     this.database.exec("PRAGMA synchronous = NORMAL");

@@ -1,8 +1,8 @@
 import type { Document } from "./document";
 
 /**
- * Keeps the rows in memory that are in use, up to a limit; the others are read from the disk when somebody asks. Its hand
- * goes round and forgets what nobody has asked for since the last time.
+ * Keeps the rows in memory that are in use, up to a limit; others are read from the disk when a query asks for them. It
+ * goes round the rows and drops those that no query has asked for since the last round.
  */
 export class Memory {
   private readonly rows: Document[] = [];
@@ -14,7 +14,7 @@ export class Memory {
     this.limit = limit;
   }
 
-  /** Rows that nobody has asked for yet push no others out. */
+  /** A row that no query has asked for yet pushes no other out. */
   hasRoomFor(document: Document): boolean {
     return this.weight + document.weight < this.limit / 2;
   }
@@ -53,7 +53,7 @@ export class Memory {
 
 const MOST_LATELY = 20_000;
 
-/** Numbers of the rows that were read lately, but aren't kept. */
+/** Row numbers that were read lately, though the rows aren't kept. */
 export class LatelyRead {
   private newer = new Set<number>();
   private older = new Set<number>();

@@ -19,7 +19,7 @@ export interface Call {
   identity: Identity | null;
   /** Calls of clients reach public functions only. */
   mayCallInternal?: boolean;
-  /** Nobody waits for it at a screen. */
+  /** A scheduled job: no person is waiting for it. */
   isJob?: boolean;
 }
 
@@ -30,7 +30,7 @@ export interface Failure {
   message: string;
   /** Payload of a ConvexError. */
   data?: JSONValue;
-  /** The function did its work, but the disk couldn't take it. */
+  /** The function did its work, but the disk couldn't store it. */
   isUnstored?: true;
 }
 
@@ -43,7 +43,7 @@ export interface QueryRun {
 }
 
 interface MutationOptions {
-  /** Names the call, so that a client can send it again without its being done twice. */
+  /** Names the call, so that a client can send it again without its being carried out twice. */
   request?: Omit<RequestRecord, "result">;
   /** Writes that belong to the same transaction. */
   beforeCommit?: () => void;
@@ -93,7 +93,7 @@ export class Runtime {
     store.loader.alone = (task, isJob) => this.exclusive(async () => task(), isJob);
   }
 
-  /** Told after each commit, before anybody else can read. Gives a way to end it. */
+  /** The listener is called after each commit, before any other call can read. Returns a function that removes it. */
   onCommit(listener: (changes: Change[]) => void): () => void {
     this.listeners.add(listener);
     return () => this.listeners.delete(listener);
@@ -166,7 +166,7 @@ export class Runtime {
 
   /** To be called within `exclusive`. */
   async runMutation(call: Call, { request, beforeCommit }: MutationOptions = {}): Promise<MutationOutcome> {
-    // After a lost connection clients send again what nobody answered, though it may have been done.
+    // After a lost connection clients repeat the calls that got no answer, though they may have been carried out.
     const done = request && this.log.findRequest(request.sessionId, request.requestId);
     if (done) return { success: true, ...done };
     const outcome = await this.attempt(call, this.newExecution(call, this.limits.transaction), "mutation");
@@ -229,7 +229,9 @@ export class Runtime {
     }
   }
 
-  /** For a function that names another one. If that one's module has to be loaded, it isn't in the first one's place. */
+  /**
+   * Finds a function that another one calls. If its module has to be loaded, the module mustn't run within that call.
+   */
   findFor(path: string): FoundFunction | Promise<FoundFunction> {
     return currentFrame.run(undefined as never, () => this.functions.find(path));
   }
@@ -255,7 +257,7 @@ export class Runtime {
       if (!found.isPublic && !call.mayCallInternal)
         throw new Error(`Could not find public function for '${call.path}'.`);
       const result = await inTime(execution, call.path, this.run(found, kind, call.args, execution));
-      // A function may have caught the failure of its read.
+      // The function may have caught the failure of its read, so the result can't be trusted.
       if (!execution.missing) return { success: true, result };
     } catch (error) {
       if (!execution.missing) return this.report(call.path, error);
@@ -267,7 +269,7 @@ export class Runtime {
     throw execution.missing;
   }
 
-  /** Failures that a function didn't mean to happen are for the log, too. */
+  /** Failures that a function didn't raise on purpose are logged as well. */
   private report(path: string, error: unknown): Failure {
     const failure = toFailure(error);
     if (failure.data === undefined && !this.isClosed) console.error(`${path} failed.`, error);
@@ -296,12 +298,12 @@ export class Runtime {
       return await currentFrame.run(frame, task);
     } finally {
       frame.isRunning = false;
-      // A nested call that nobody waited for must not write into the next transaction.
+      // A nested call that the function didn't await must not write into the next transaction.
       await frame.nested;
     }
   }
 
-  /** The change is made, whatever becomes of those who follow it. */
+  /** The change is stored, even when a listener fails. */
   private tell(changes: Change[]): void {
     if (changes.length === 0) return;
     for (const listener of this.listeners) {
@@ -318,7 +320,7 @@ function newFrame(execution: Execution, kind: FunctionKind, path: string): Frame
   return { execution, kind, path, isRunning: true, pageRows: null, streams: new Map(), nested: null };
 }
 
-/** A function that never ends loses its place; its later calls are refused since the deadline has passed. */
+/** A function that never ends gives up its turn; its later calls are refused since the deadline has passed. */
 async function inTime<T>(execution: Execution, path: string, work: Promise<T>): Promise<T> {
   let timer: NodeJS.Timeout | undefined;
   const timeOut = new Promise<never>((_, reject) => {
@@ -334,7 +336,7 @@ async function inTime<T>(execution: Execution, path: string, work: Promise<T>): 
 
 function toFailure(error: unknown): Failure {
   if (error instanceof StorageError) {
-    // By the code callers tell it from a rule's refusal: the same call may be taken another time.
+    // The code tells the caller that this is no refusal by a rule: the same call may succeed later.
     const { message } = error;
     return { success: false, message, data: { code: "unstored", message } };
   }

@@ -9,18 +9,21 @@ import type { Table } from "./table";
 
 /** Timers stand still while the machine sleeps, so none waits longer than this. */
 const LONGEST_WAIT_MS = 30_000;
-/** What is planned for within so long was meant to follow its cause; later things may be meant for a time of day. */
+/** A job planned within this time was meant to follow its cause; later ones may be meant for a time of day. */
 const SOON_MS = 600_000;
 const HOUR_MS = 3600 * 1000;
-/** All jobs are in memory, and each window with an open loan plans and cancels one every ten seconds. */
+/**
+ * All jobs are in memory, and each window with an open loan plans and cancels one every ten seconds, so done ones are
+ * soon forgotten.
+ */
 const KEEP_DONE_MS = HOUR_MS;
-/** Somebody may ask what went wrong last week. */
+/** An administrator may ask what went wrong last week. */
 const KEEP_FAILED_MS = 7 * 24 * HOUR_MS;
-/** Others wait meanwhile. */
+/** The most jobs that are forgotten in one transaction: other calls wait meanwhile. */
 const FORGOTTEN_AT_ONCE = 2000;
-/** When many jobs are due at once, the others wait here, not in the way of people. */
+/** When many jobs are due at once, the rest wait here and not in front of members' calls. */
 const TRANSACTIONS_AT_ONCE = 4;
-/** They mostly wait for somebody outside. */
+/** Actions mostly wait for outside services. */
 const ACTIONS_AT_ONCE = 32;
 
 type JobState = { kind: "pending" | "inProgress" | "success" | "canceled" } | { kind: "failed"; error: string };
@@ -42,10 +45,10 @@ export class Scheduler {
   private readonly transactions = new Lane(TRANSACTIONS_AT_ONCE);
   private readonly actions = new Lane(ACTIONS_AT_ONCE);
   private timer: NodeJS.Timeout | undefined;
-  /** When the timer rings, in the process's own milliseconds: the clock may be set, and jumps after each sleep. */
+  /** When the timer fires, by the process's own clock: the system's clock can be set, and jumps after each sleep. */
   private next = Infinity;
   private nextTidying = 0;
-  /** What the clock showed last, be it before the start. */
+  /** The latest time that the system's clock has shown, also before this start. */
   private lastNow: number;
   private isStopped = false;
 
@@ -84,7 +87,7 @@ export class Scheduler {
     for (const document of [...this.jobs.documents.values()]) {
       const { state, scheduledTime } = jobOf(document);
       if (state.kind === "pending") this.waiting.set(document.id, scheduledTime);
-      // Nobody knows how far an action came. Repeating it is up to the functions, which know what it was about.
+      // An action may have stopped anywhere. Its function knows whether it may be repeated.
       else if (state.kind === "inProgress")
         this.finish(document.id, { kind: "failed", error: "The deployment stopped." });
     }
@@ -116,7 +119,7 @@ export class Scheduler {
     }
   }
 
-  /** Once the clock is set back, what is due soon would wait until it shows that time again. */
+  /** After the clock is set back, jobs that were due soon would wait until it shows that time again. */
   private followClock(): void {
     const now = Date.now();
     if (now < this.lastNow - 1000) {
@@ -178,7 +181,7 @@ export class Scheduler {
     return Promise.resolve(this.runtime.functions.find(path)).catch(() => null);
   }
 
-  /** Not the function failed but what is around it, as the disk: another time may be better. */
+  /** The function didn't fail but its surroundings did, such as the disk: a later try may succeed. */
   private postpone(id: string, error: unknown): void {
     this.report(error);
     const document = this.jobs.documents.get(id);

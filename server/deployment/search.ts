@@ -11,7 +11,7 @@ export interface SearchFilter {
   value: JSONValue;
 }
 
-// What a hosted deployment looks up.
+// The most words that a hosted deployment looks up.
 const MOST_WORDS = 16;
 const MOST_FILTERS = 8;
 /** Words that begin as the last one does, which people are still typing: the first ones in their order. */

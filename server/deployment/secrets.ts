@@ -19,7 +19,7 @@ export function readSecrets(file: string): Secrets | undefined {
   }
 }
 
-/** At the first start only, for nobody but the owner of the data to read: what is sealed is lost without them. */
+/** Made at the first start only, readable by the owner of the data alone: sealed data is lost without them. */
 export function makeSecrets(file: string): Secrets {
   const secrets: Secrets = {
     cursor: makeKey(),

@@ -85,7 +85,7 @@ export class Store {
     return table;
   }
 
-  /** Reads what is large before somebody has to wait for it. */
+  /** Reads large tables before a caller has to wait for them. */
   loadAhead(): void {
     for (const [name, number] of this.log.tableNumbers) {
       if (isSmall(this.log.lastRow(number)) || !(name in (this.schema?.tables ?? {}))) continue;

@@ -171,7 +171,7 @@ test("a very large table answers by an index that is new, and is in memory only 
   const table = store.table("rows");
   const numbers = Array.from({ length: 3000 }, (_, rank) => rank);
   const ranks = () => all(table.scan("by_rank", "", AFTER, false)).map(({ value }) => value.rank);
-  // Somebody needs the index just when it has come to the disk.
+  // A query needs the index just when it has reached the disk.
   let waits: Promise<void> | undefined;
   store.loader.alone = async (task) => {
     if (table.isLoaded && !table.lacksKeys) waits ??= loadingOf(ranks);
@@ -186,7 +186,7 @@ test("a very large table answers by an index that is new, and is in memory only 
   store.commit();
   const changed = [-1, ...numbers.toSpliced(7, 1)];
   expect(ranks()).toEqual(changed);
-  // Nobody has sorted it in this way yet, so all of it is read again.
+  // No query has sorted by it yet, so the whole table is read again.
   await loadingOf(() => table.scan("by_creation_time", "", AFTER, false));
   expect(ranks()).toEqual(changed);
   end(store);

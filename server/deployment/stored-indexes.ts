@@ -102,7 +102,7 @@ export class StoredIndexes {
     index.isWhole = isLast;
   }
 
-  /** They are found not to fit the rows: somebody else has changed these. */
+  /** The keys no longer fit the rows: another program has changed these. */
   distrust(): void {
     this.isCurrent = false;
     this.byTable.clear();

@@ -3,7 +3,7 @@ import type { Draft } from "./draft";
 import type { KeyOf, Scan } from "./sorted-index";
 import type { Entry } from "./stored-indexes";
 
-/** Most queries want a page or less; who reads on gets more at a time. */
+/** Most queries want a page or less; a query that reads on gets more at a time. */
 const FIRST = 32;
 const MOST = 1024;
 

@@ -54,7 +54,7 @@ export async function supervise(program: URL, port: number, patience = PATIENCE)
       const call = note.read();
       if (call !== null) refusals.push({ call, until: Date.now() + REFUSE_MS });
     });
-    // What never served, as with data that can't be opened, would fail again.
+    // A deployment that never came up, as with data that can't be opened, would fail again.
     if (url === null) process.exit(1);
     port = Number(new URL(url).port);
     if (!isEnding) await setTimeout(RESTART_MS);

@@ -60,8 +60,8 @@ export class Connection {
   private work: Promise<unknown> = Promise.resolve();
   private waiting = 0;
   /**
-   * Until a client that has come back knows its queries again. It drops all it had with the first transition, so that one
-   * must bring everything: what somebody types while results are missing would be taken for an edit of older ones.
+   * Set until a client that has reconnected has sent its queries again. It drops all results with the first transition,
+   * which must therefore bring everything: an edit made while results are missing would count as an edit of older ones.
    */
   private isReturning = false;
   /** What the first transition tells besides. */
@@ -97,7 +97,7 @@ export class Connection {
       }
       if (isOutdated) this.planUpdate();
     } catch (error) {
-      // The client comes back and reads everything anew.
+      // The client reconnects and reads everything anew.
       this.fail(error);
     }
   }
@@ -144,7 +144,7 @@ export class Connection {
       this.send({ type: "AuthError", error: reason, baseVersion, authUpdateAttempted: true });
       return;
     }
-    // Clients bring a fresh token for the same person at every start; their results stay as they are.
+    // Clients bring a fresh token for the same member at every start; the results stay as they are.
     if (personOf(before) !== personOf(this.caller)) for (const query of this.queries.values()) query.reads = null;
     this.untold = { ...this.untold, identity: baseVersion + 1 };
     // Its queries follow at once.
@@ -200,7 +200,7 @@ export class Connection {
     this.sendText(`${head.slice(0, -1)},"result":${outcome.result}}`);
   }
 
-  /** A client that causes or follows many changes gets them in groups, and at most half of the time. */
+  /** A client that causes or follows many changes gets them in groups, and takes at most half of the time. */
   private planUpdate(): void {
     if (this.isPlanned) return;
     this.isPlanned = true;
@@ -222,7 +222,7 @@ export class Connection {
   /** Brings the whole query set to the present state of the data, and the client with it. */
   private update(told: Partial<Version>, removed: number[] = []): Promise<void> {
     const modifications = removed.map((queryId) => JSON.stringify({ type: "QueryRemoved", queryId }));
-    // After a break of the line all windows come back at once, each with all its queries: others work on between them.
+    // After a lost connection all windows return at once, each with all its queries: other calls run between them.
     return this.runtime.exclusive(async () => {
       const changed = { ...this.untold, ...told };
       if (this.socket.readyState !== this.socket.OPEN || (!changed.identity && this.refuseExpired())) return;
@@ -239,7 +239,9 @@ export class Connection {
     }, this.isReturning);
   }
 
-  /** A page that stands still for hours gets the latest state when it reads again, and fills no memory until then. */
+  /**
+   * A page that has stood still for hours gets the latest state once it reads again, and fills no memory until then.
+   */
   private async untilRead(): Promise<void> {
     while (this.socket.bufferedAmount > MOST_UNREAD && this.socket.readyState === this.socket.OPEN) await pause(10);
   }
@@ -270,7 +272,7 @@ export class Connection {
   private refuseExpired(): boolean {
     const now = Date.now();
     if (this.caller.expiry > now) return false;
-    // A client that waits for another token just then doesn't listen. It hears it again with its next message.
+    // A client that is waiting for another token doesn't listen. It gets the refusal again with its next message.
     if (Math.abs(now - this.refusedAt) < REPEAT_REFUSAL_MS) return true;
     this.refusedAt = now;
     const baseVersion = this.version.identity - 1;

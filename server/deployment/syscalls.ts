@@ -137,7 +137,7 @@ async function callFromAction(frame: Frame, kind: FunctionKind, { name, args }: 
   throw Object.assign(new Error(outcome.message), outcome.data === undefined ? {} : { data: outcome.data });
 }
 
-/** Runs after the functions called before it: each may have to take back its own writes only. */
+/** Runs after the functions that were called before it, since each may have to undo its own writes only. */
 function callNested(frame: Frame, { udfType, name, args }: { udfType: string; name: string; args: JSONValue }) {
   if (udfType === "mutation" && frame.kind !== "mutation") throw new Error("Only mutations can call mutations.");
   const kind = udfType === "mutation" ? "mutation" : "query";

@@ -45,7 +45,7 @@ export class Table implements Shelf {
   isLoaded = false;
   /** Number of the last row, which is at least how many there are. */
   lastRow: number;
-  /** Off once the disk didn't take them. */
+  /** False once the disk has refused to store them. */
   storesKeys = true;
   /** The rows up to this one are in memory. */
   private loadedRow = 0;
@@ -99,7 +99,7 @@ export class Table implements Shelf {
     return this.log.indexes.find(this.number, "by_id") !== undefined;
   }
 
-  /** Whether somebody will be better off once it is in memory. */
+  /** Whether queries become faster once it is in memory. */
   get isWorthLoading(): boolean {
     return !this.isVeryLarge || this.lacksKeys;
   }
@@ -109,7 +109,10 @@ export class Table implements Shelf {
     return this.loadedRow === Infinity && this.filling.size === 0;
   }
 
-  /** So large that it isn't read to answer. Then indexes are made before anybody asks: that one would wait for seconds. */
+  /**
+   * Too large to be read before a query is answered. Its indexes are made beforehand, since the first query would wait
+   * for seconds.
+   */
   get isVeryLarge(): boolean {
     return this.lastRow > MEDIUM && this.searches.size === 0;
   }
@@ -199,7 +202,10 @@ export class Table implements Shelf {
     return this.take(stored);
   }
 
-  /** What comes from the disk stays the second time only: whoever reads through old messages pushes nothing out. */
+  /**
+   * A row from the disk stays in memory only the second time: a member who scrolls through old messages pushes nothing
+   * out.
+   */
   private take({ id, row, value }: StoredRow): Document {
     const document = new Document(id, row, value);
     if (this.readLately.has(row)) {
@@ -343,7 +349,7 @@ function fill(index: SortedIndex, documents: Iterator<Document>, until: number):
   for (let next = documents.next(); !next.done; next = documents.next()) {
     const key = index.keyOf(next.value);
     if (!index.has(key)) index.change(undefined, key, next.value);
-    // Nobody has asked for it.
+    // No query has asked for this row yet.
     next.value.isUsed = false;
     if (performance.now() > until) return false;
   }

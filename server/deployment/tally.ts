@@ -10,10 +10,10 @@ const LIMITS = {
 };
 type Measure = keyof typeof LIMITS;
 
-/** What the log has named once. */
+/** Warnings that were logged once. */
 const told = new Set<string>();
 
-/** Counts as a hosted deployment does and refuses the same, so that no function is written for this one alone. */
+/** Counts as a hosted deployment does and refuses the same calls, so that no function works on this machine alone. */
 export class Tally {
   private readonly counts: Partial<Record<Measure, number>> = {};
   private readonly path: string;
@@ -38,7 +38,7 @@ export class Tally {
     this.add("bytes written", bytes);
   }
 
-  /** How fast a hosted deployment would be nobody knows here. */
+  /** Only logged: how fast a hosted deployment would be can't be measured here. */
   noteTime(milliseconds: number): void {
     if (milliseconds > 1000)
       this.tell(

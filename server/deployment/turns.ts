@@ -1,6 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 
-/** Work that people wait for goes before jobs, but never so many times in a row. */
+/** The most calls of members that go ahead of a waiting job. */
 const MOST_BEFORE_A_JOB = 8;
 
 /** Lets one transaction run at a time. */
@@ -20,7 +20,8 @@ export class Turns {
   private async run(): Promise<void> {
     this.isRunning = true;
     for (;;) {
-      // Functions seldom wait for anything real: without a break, one client's calls would keep all others unheard.
+      // Functions seldom wait for anything outside: without a break, one client's calls would keep the messages of all
+      // others unread.
       await nextTurn();
       const isJobsTurn = this.jobs.length > 0 && (this.people.length === 0 || this.overtaken >= MOST_BEFORE_A_JOB);
       this.overtaken = isJobsTurn || this.jobs.length === 0 ? 0 : this.overtaken + 1;

@@ -9,8 +9,8 @@ import type { Table } from "./table";
 const CHANGES = "migrations:next";
 
 /**
- * Brings the rows that an earlier version has stored to this version's schema, before anybody can call. All of it lasts
- * or nothing does: data that still doesn't fit stays as it was.
+ * Brings the rows that an earlier version has stored to this version's schema, before any call is taken. Either all
+ * changes are stored or none: data that still doesn't fit stays as it was.
  */
 export async function upgrade(runtime: Runtime, store: Store, log: Log): Promise<void> {
   const known = log.validators();

@@ -15,7 +15,7 @@ export function randomPassword(): string {
   return Array.from({ length: 4 }, group).join("-");
 }
 
-/** Whoever has no password belongs to the organisation but can't sign in. */
+/** A person without a password belongs to the organisation but can't sign in. */
 export async function createPerson(auth: Auth, person: Person, password?: string): Promise<string> {
   const userId = await insert(auth, "user", {
     ...person,
@@ -37,7 +37,7 @@ export async function setPassword(auth: Auth, userId: string, password: string):
   await context.internalAdapter.deleteUserSessions(userId);
 }
 
-/** Whoever gets another mailbox stays the same person, with all loans. */
+/** A member whose address changes stays the same person, with all loans. */
 export async function changeAddress(auth: Auth, userId: string, address: string): Promise<void> {
   const email = address.trim().toLowerCase();
   if (!/^[^\s@]+@[^\s@]+$/.test(email)) throw new Error(`${address} is no address.`);

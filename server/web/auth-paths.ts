@@ -1,6 +1,6 @@
 /**
- * What this program asks of the sign-in library. The library has many more doors, and any update may bring others: all
- * of them stay shut.
+ * The parts of the sign-in library that this program uses. The library has many more endpoints, and any update may
+ * bring others: all of them stay closed.
  */
 const OPEN = [
   "get-session",

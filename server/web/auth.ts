@@ -33,7 +33,7 @@ type Options = {
 export async function createAuth(options: Options) {
   const { store, tries, origin, handOff, sendInvitation, sendPasswordLink, tellSession } = options;
   const { database, secret } = store;
-  /** By address. The library keeps them from whoever asked. */
+  /** By address. The library hides these failures from the member who asked for the letter. */
   const unsent = new Map<string, MailFault>();
   const auth = betterAuth({
     baseURL: origin,
@@ -57,7 +57,7 @@ export async function createAuth(options: Options) {
           unsent.set(user.email, fault);
         }),
     },
-    // Whoever reads the accounts mustn't find open links for new passwords there.
+    // A reader of the accounts file mustn't find open links for new passwords there.
     verification: { storeIdentifier: "hashed" },
     user: {
       additionalFields: {
@@ -99,7 +99,7 @@ export async function createAuth(options: Options) {
   return auth;
 }
 
-/** Whoever is refused reads it on the screen. Only what is broken is for the log. */
+/** A refusal is shown to the member on the screen. Only faults are logged. */
 function tellFailure(error: unknown): void {
   if (isAPIError(error) && error.status !== "INTERNAL_SERVER_ERROR") return;
   const { name, message } = error as Error;
@@ -116,11 +116,11 @@ const beforeRequest = (tries: Tries, database: DatabaseSyncInstance) =>
     if (right) {
       const found = await getSessionFromCtx<object, { activeOrganizationId?: string }>(ctx);
       const own = found && roleOf(database, found.user.id, ctx.query, found.session.activeOrganizationId);
-      // Whoever isn't a member at all is told so by the library.
+      // The library itself refuses a caller who isn't a member at all.
       if (!own || holdsRight(own, right)) return;
       throw new APIError("FORBIDDEN", { code: "NOT_ALLOWED", message: "You don't have permission to do this." });
     }
-    // The page in the browser asks from within, for anybody; an administrator for members of the organisation.
+    // The page in the browser may ask for any address; an administrator only for members of the organisation.
     if (ctx.path === "/request-password-reset" && ctx.request) {
       const found = await getSessionFromCtx<object, { activeOrganizationId?: string }>(ctx);
       const { email } = (ctx.body ?? {}) as { email?: string };
@@ -130,7 +130,8 @@ const beforeRequest = (tries: Tries, database: DatabaseSyncInstance) =>
     if (ctx.path === "/organization/invite-member") return { context: { body: { ...ctx.body, resend: false } } };
     if (ctx.path === "/update-user") return requirePortrait(ctx.body);
     if (ctx.path !== "/change-password") return;
-    // Whoever finds a computer open could guess here what the sign-in page protects.
+    // A stranger at an unlocked computer could otherwise guess the password here without the limits of the sign-in
+    // page.
     const session = await getSessionFromCtx(ctx);
     if (session && !tries.take(session.user.email)) throw new TooManyTries();
     return { context: { body: { ...ctx.body, revokeOtherSessions: false } } };
@@ -164,7 +165,10 @@ const afterRequest = (tries: Tries, unsent: Map<string, MailFault>) =>
     if (others.length > 0) await ctx.context.internalAdapter.deleteSessions(others);
   });
 
-/** Pages ask for the organisation's name. Who belongs to it stands in a list of its own, which not everybody may read. */
+/**
+ * Pages ask for the organisation's name only. The list of its members has an endpoint of its own, which not every role
+ * may read.
+ */
 function withoutPeople(returned: unknown): unknown {
   if (typeof returned !== "object" || returned === null || returned instanceof Error) return returned;
   return { ...returned, members: undefined, invitations: undefined };
@@ -172,7 +176,7 @@ function withoutPeople(returned: unknown): unknown {
 
 type Asked = { organizationId?: string; organizationSlug?: string } | undefined;
 
-/** Borrowers are an organisation's customers: none is to read the names and addresses of the others. */
+/** Borrowers are an organisation's customers: they mustn't read each other's names and addresses. */
 const LISTS: Record<string, Right> = {
   "/organization/list-members": "staff",
   "/organization/list-invitations": "admin",

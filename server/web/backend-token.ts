@@ -4,7 +4,10 @@ import { createAuthEndpoint, sessionMiddleware } from "better-auth/api";
 import { jwt, signJWT, type JwtOptions } from "better-auth/plugins/jwt";
 import type { Mirror } from "./mirror";
 
-/** Longer than a working day: whoever has one goes on while this service is away. The backend asks for the session too. */
+/**
+ * Longer than a working day, so that members can go on working while this service is away. The backend checks the
+ * session too.
+ */
 const LASTS = "12h";
 
 /** Tokens for the backend, and the public keys that it checks them with. */

@@ -26,7 +26,7 @@ export function connectBackend(options: { url: string; adminKey: string }): Back
     const isLocked = response.status === 401 || response.status === 403;
     const reason = isLocked ? "The backend refuses VELTO_ADMIN_KEY." : `The backend answered ${response.status}.`;
     const { errorMessage = reason, errorData } = answer;
-    // A disk that is full takes it another time.
+    // A full disk is no refusal: the same call may succeed later.
     const isRefused = answer.status === "error" && errorData?.code !== "unstored";
     throw isRefused ? new BackendRefusal(errorMessage) : new Error(errorMessage);
   };

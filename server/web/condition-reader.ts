@@ -7,7 +7,7 @@ import type { LoanConditionPredictions } from "@velto/pricing/margin-rules/condi
 import { loanPredicates } from "@velto/pricing/margin-rules/loan-predicates";
 import * as z from "zod/mini";
 
-/** Is asked for the open parts of a reading; its answer is checked before anybody uses it. */
+/** Called for the parts of a rule that its words leave open; its answer is checked before use. */
 export type ConditionReader = (reading: LoanConditionParse) => Promise<unknown>;
 
 const FIELD_LABELS = Object.entries(loanPredicates.definition.fields).map(([field, { label }]) => [field, label]);
@@ -33,7 +33,7 @@ const form = z.object({
   clauses: z.array(z.object({ id: z.string(), field, operator })),
 });
 
-/** Longer than anybody waits for a proposal while typing. */
+/** Longer than a member waits for a proposal while typing. */
 const PATIENCE = 20_000;
 
 export const readByModel =
@@ -64,7 +64,7 @@ const ACTIONS: readonly [RegExp, "improve" | "worsen"][] = [
   [/\b(?:improve|better|reward|waive)\b/i, "improve"],
 ];
 
-/** One sure answer; none where the words speak for several. */
+/** The one meaning that the words have; undefined when they have several. */
 function guess<Value>(text: string, words: readonly [RegExp, Value][]) {
   const found = words.filter(([pattern]) => pattern.test(text));
   return found.length === 1 ? [{ value: found[0]![1], probability: 0.95, confidence: 0.9 }] : [];

@@ -6,7 +6,7 @@ import { makeLasting, writeLasting } from "../lasting";
 
 export type Store = { database: DatabaseSyncInstance; secret: string };
 
-/** The accounts can't be used as they are; the message tells the person at the machine what to do. */
+/** The accounts can't be used as they are; the message tells the administrator what to do. */
 export class AccountsError extends Error {
   override name = "AccountsError";
 }
@@ -54,7 +54,7 @@ export function closeStore({ database }: Store): void {
 }
 
 function readSecret(file: string, database: DatabaseSyncInstance): string {
-  // One that a full disk or a power cut left empty protects nothing.
+  // A file that a full disk or a power cut left empty holds no secret.
   const known = existsSync(file) && readFileSync(file, "utf8").trim();
   if (known) return known;
   const secret = randomBytes(32).toString("base64url");
@@ -91,7 +91,7 @@ export function installTriggers(database: DatabaseSyncInstance): void {
     // A start that changes nothing writes nothing, so that it also works on a full disk.
     const before = known.get(name)?.sql;
     if (before !== sql) database.exec(`DROP TRIGGER IF EXISTS ${name}; ${sql}`);
-    // What the backend is to know from now on may be there already.
+    // Rows may exist already of a kind that the backend is told about from now on.
     const [, table] = /^mirror_(\w+)_insert$/.exec(name) ?? [];
     if (table && !before) database.exec(`INSERT INTO mirror_outbox (kind, id) SELECT '${table}', id FROM ${table}`);
   }
@@ -106,14 +106,17 @@ const mirrored = (table: string, columns: string) => {
   };
 };
 
-/** Whoever belongs to an organisation always works in one: the last used, else the one joined first. */
+/** A member always works in one of their organisations: the last used, else the one joined first. */
 const enterOrganization = `
   UPDATE session SET activeOrganizationId = (
     SELECT organizationId FROM member JOIN user ON user.id = member.userId WHERE member.userId = new.userId
       ORDER BY (member.organizationId IS user.lastOrganizationId) DESC, member.createdAt LIMIT 1
   ) WHERE id = new.id;`;
 
-/** An invitation is worth as much as the right of whoever sent it: somebody dismissed would let themselves in again. */
+/**
+ * An invitation is only as good as its sender's right to invite: a dismissed administrator could otherwise rejoin by
+ * one.
+ */
 const withdrawInvitations = `
   UPDATE invitation SET status = 'canceled'
     WHERE inviterId = old.userId AND organizationId = old.organizationId AND status = 'pending';`;
@@ -125,7 +128,7 @@ function refreshRight(userId: string): string {
     ) WHERE id = ${userId};`;
 }
 
-/** Links for a new password: somebody else may have asked for one, or read the mailbox of before. */
+/** Links for a new password end: a stranger may have asked for one, or may read the old mailbox. */
 const endLinks = (userId: string) => `BEGIN DELETE FROM verification WHERE value = ${userId}; END`;
 
 const TRIGGERS: Record<string, string> = {

@@ -15,14 +15,17 @@ export type DemoSize = "demo" | "large" | "empty";
 type Member = {
   name: string;
   role: OrganizationRole;
-  /** Else one made of the name, which leads nowhere. */
+  /** Without it the person gets an address made of the name, at which no mail arrives. */
   email?: string;
   image?: string;
   signsIn?: boolean;
   left?: boolean;
 };
 
-/** A company that really exists, in place of the made-up one. Its loans are numbered by its name from the first one on. */
+/**
+ * The administrator's own company, in place of the invented one. Its loans are numbered by its name from the first one
+ * on.
+ */
 export type OwnCompany = { name?: string | undefined; admin?: { name: string; email: string } | undefined };
 
 const admin: Member = { name: "Nora Castellan", role: "admin", image: nora, signsIn: true };
@@ -112,7 +115,7 @@ export function installDemoTables(database: DatabaseSyncInstance): void {
     FROM organization WHERE slug = 'tallowbridge' AND NOT EXISTS (SELECT 1 FROM demo_task)`);
 }
 
-/** A start that ended too early has told nobody the passwords, and would lock everybody out: there are new ones. */
+/** A start that ended too early has shown the passwords to no person, and would lock everybody out: makes new ones. */
 export async function renewUnseen(auth: Auth, database: DatabaseSyncInstance): Promise<Account[]> {
   const rows = database
     .prepare(

@@ -11,9 +11,9 @@ type OwnSession = { id: string; userId: string; expiresAt: string };
 type OwnMember = { id: string; userId: string; email: string; role: string };
 
 /**
- * Either side may have been brought back from a copy. Whatever the backend doesn't know as it is here goes out once more,
- * in the ordinary way. Only of a membership that has ended there nothing is told: none begins again under its old id, so
- * these accounts are the older ones, and would let somebody in who was dismissed.
+ * Either side may have been restored from a copy. Rows that the backend has in another state are sent once more, in the
+ * ordinary way. Memberships that have ended there are an exception: none begins again under its old id, so these
+ * accounts are the older side, and would let a dismissed member in.
  */
 export async function noteDifferences(database: DatabaseSyncInstance, backend: Backend): Promise<void> {
   // What the backend has refused waits there already.
@@ -47,10 +47,10 @@ export async function noteDifferences(database: DatabaseSyncInstance, backend: B
   const open = await readAll<KnownSession>(backend, "mirror:sessions", {});
   await outsideTransactions(database);
   const own = database.prepare("SELECT id, userId, expiresAt FROM session").all() as OwnSession[];
-  // One that was renewed since has long run out in an older copy, and one of an earlier version names nobody.
+  // A session that was renewed since has long run out in an older copy, and one of an earlier version names no member.
   const there = new Map(open?.map(({ id, userId, expiresAt }) => [id, `${userId} ${expiresAt}`]));
   const here = new Map(own.map(({ id, userId, expiresAt }) => [id, `${userId} ${Date.parse(expiresAt)}`]));
-  // Of somebody whose password has changed since the copy: whoever was signed out then stays out.
+  // After a password change since the copy, the sessions that it ended stay ended.
   const end = database.prepare("DELETE FROM session WHERE id = ?");
   for (const id of new Set([...here.keys(), ...there.keys()]))
     if (areOlder(database) && open && !there.has(id)) end.run(id);
@@ -61,7 +61,7 @@ export async function noteDifferences(database: DatabaseSyncInstance, backend: B
 const isSame = (own: OwnMember, { userId, email, role }: KnownMember) =>
   own.userId === userId && own.email === email && own.role === role;
 
-/** Who was an administrator on the day of the copy may be none any more. */
+/** An administrator on the day of the copy may have lost that role since. */
 function takeRoles(
   database: DatabaseSyncInstance,
   own: OwnMember[],
@@ -78,7 +78,7 @@ function takeRoles(
   }
 }
 
-/** An organisation keeps its last administrator, whoever that was: nobody else could let the others in again. */
+/** An organisation keeps its last administrator in any case: no other member could let the others in again. */
 function endMembership(database: DatabaseSyncInstance, id: string): boolean {
   const end = database.prepare(`DELETE FROM member WHERE id = ? AND EXISTS (
     SELECT 1 FROM member other

@@ -1,7 +1,7 @@
 import type { EndpointInput, EndpointName } from "@velto/definitions/web-endpoints";
 import type { ConvexHttpClient } from "convex/browser";
 
-/** Who asks, as the session says. */
+/** The member whose session sent the request. */
 export interface Member {
   userId: string;
   organizationId: string;

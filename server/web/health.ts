@@ -4,7 +4,7 @@ import type { Backend } from "./backend";
 
 /** Some days of accounts and letters: time enough to make room. */
 const LEAST_SPACE = 200 * 1024 * 1024;
-/** Anybody may ask, and each time somebody logs in at the mail server. */
+/** Results are kept this long: any caller may ask, and each check logs in at the mail server. */
 const KEEP_MS = 30_000;
 /** Copies are made each night. */
 const COPY_MS = 48 * 3600 * 1000;
@@ -18,7 +18,7 @@ interface Checked {
   checkMail: () => Promise<unknown>;
 }
 
-/** Whether members can work, for a program that watches over the service. Why something fails stands in the log. */
+/** Whether members can work, for a monitoring program. The reason of a failure is in the log. */
 export function createHealth({ dataFolder, backend, checkMail }: Checked, now: () => number = Date.now) {
   const changedAt = (name: string) => statSync(join(dataFolder, name), { throwIfNoEntry: false })?.mtimeMs;
   const checks: Record<Part, () => unknown> = {
@@ -27,7 +27,7 @@ export function createHealth({ dataFolder, backend, checkMail }: Checked, now: (
       if (bavail * bsize < LEAST_SPACE) throw new Error("Less than 200 MB are free.");
     },
     backend: async () => {
-      // Has less patience, and says soon that nobody is there.
+      // Fails sooner than other calls, so that an absent backend is reported at once.
       await backend.query("mirror:hasOrganizations", {});
       if ((await backend.action("signInService:isReached", {})) === false)
         throw new Error("It can't reach this service at VELTO_WEB_ORIGIN, or has another VELTO_ADMIN_KEY.");

@@ -5,7 +5,7 @@ import { keepName } from "./internal/keep-name";
 import { sendMail } from "./internal/send-mail";
 import type { Mail } from "./mail";
 
-/** What the backend asks of this service, with the key that only the two of them know. */
+/** Endpoints for the backend, opened by a key that only backend and web service know. */
 export function internalEndpoints(database: DatabaseSyncInstance, adminKey: string, mail: Mail): Hono {
   const app = new Hono();
   app.use(async (context, next) => {

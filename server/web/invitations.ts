@@ -23,7 +23,7 @@ export type OpenInvitation = {
   role: OrganizationRole;
   organizationId: string;
   organizationName: string;
-  /** "new": nobody has this address yet. "passwordless": a member elsewhere who never could sign in. */
+  /** "new": no account has this address. "passwordless": a member of another organisation who never could sign in. */
   person: "new" | "passwordless" | "known";
   userId?: string;
 };

@@ -122,7 +122,7 @@ test("a letter that may have left isn't sent again, be it the server's answer th
   await vi.waitFor(() => expect(database.prepare("SELECT 1 FROM sent_mail WHERE id = 'cut-off'").get()).toBeDefined());
   expect(await post(mail, database)({ ...letter, messageId: "cut-off" }), "after the next start").toBe(409);
   await server.close();
-  // Whoever isn't reached at all takes no letter.
+  // When the mail server can't be reached, no letter leaves.
   expect(await post(mail, database)({ ...letter, messageId: "later" })).toBe(502);
   expect(await post(async () => undefined, database)({ ...letter, messageId: "later" })).toBe(200);
 });

@@ -18,9 +18,9 @@ export type Letter = {
   replyTo?: string | undefined;
   /** A calendar file that mail programs offer to accept. */
   calendar?: string | undefined;
-  /** Takes a request without any content from whoever wants no more of such letters. */
+  /** An address to which mail programs send an empty request when the borrower wants no more such letters. */
   unsubscribeUrl?: string | undefined;
-  /** Real people wait for it: a file that nobody sends wouldn't do. */
+  /** Real people wait for this letter: writing it to a file isn't enough. */
   mustLeave?: boolean | undefined;
 };
 
@@ -46,7 +46,7 @@ export function createMail({ server, from, outbox }: MailOptions): Mail {
   const url = readable(server);
   const transport = createTransport(url);
   const address = /<([^<>]+)>\s*$/.exec(from)?.[1] ?? from;
-  /** Those that the server has been given to their end. If it doesn't answer then, nobody knows whether it has taken them. */
+  /** Letters that the server has received in full. If its answer is missing, it may or may not have taken them. */
   const given = new Set<unknown>();
   transport.use("stream", ({ data, message: composed }, next) => {
     composed.processFunc((content) => content.once("end", () => given.add(data.messageId)));
@@ -138,8 +138,8 @@ const ABOUT: readonly [RegExp, "recipient" | "letter" | "sender"][] = [
 ];
 
 /**
- * Whom it concerns that a letter wasn't taken. Only "recipient" and "letter" are final. A login or a sender that is refused
- * concerns every letter, until somebody has seen to it; and "later" the server may take it.
+ * Whom a refused letter concerns. Only "recipient" and "letter" are final. A refused login or sender concerns every
+ * letter until an administrator has changed it; "later" the server may take the letter.
  */
 export function concernOf({ command, response = "", responseCode = 0 }: MailFault) {
   if (responseCode < 500 || ENOUGH_FOR_NOW.test(response)) return "later";

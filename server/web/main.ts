@@ -8,7 +8,7 @@ import { endWith } from "../end-with";
 import { myTurn } from "../my-turn";
 import { addressSetting, setting } from "../setting";
 
-/** Long enough for the demo organisation, too short to keep somebody waiting for the large one. */
+/** Long enough for the demo organisation, and short enough for an administrator who waits for the large one. */
 const PREPARATION_MS = 15_000;
 
 function demoSize(): DemoSize {
@@ -34,7 +34,7 @@ function accountList(accounts: Account[]): string {
   return `\n${accounts.length > 1 ? "Accounts of the demo organisation" : "The first account"} (shown once):\n\n${lines.join("")}\n`;
 }
 
-/** A model that was named wrongly would else be found out in the middle of somebody's chat. */
+/** Otherwise a wrongly named model would be found out in the middle of a member's chat. */
 function checkModels(): void {
   try {
     connectedModels(process.env);
@@ -44,7 +44,7 @@ function checkModels(): void {
   }
 }
 
-/** What this service says is kept, where nothing else notes the time, and where no password belongs. */
+/** The output is kept in a log, which needs the time on each line and must hold no password. */
 const isLogged = process.env.VELTO_LOGS === "1";
 if (isLogged)
   for (const name of ["log", "error"] as const) {
@@ -74,7 +74,7 @@ const service = await startWebService({
 
 endWith(() => service.close());
 
-// Before the demo data, which takes a while: nobody gets in without them.
+// Printed before the demo data is made, which takes a while: members can't sign in without them.
 if (service.accounts.length > 0 && isLogged) {
   for (const { email } of service.accounts)
     console.log(`${email} has an account. For its first password: npm run password -- ${email}`);

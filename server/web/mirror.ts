@@ -12,9 +12,11 @@ export type SignIn = { sessionId: string; userId: string; organizationId?: strin
 export type Mirror = {
   /** Hands every change made so far to the backend. Fails when the backend does. */
   drain(): Promise<void>;
-  /** The same before an answer goes out, but an absent backend keeps nobody waiting twice. */
+  /** The same before an answer is sent, but an absent backend delays only the first one. */
   settle(): Promise<void>;
-  /** Sees that the backend knows a sign-in. One that was brought back from a copy hears what it has missed. */
+  /**
+   * Makes sure that the backend knows a sign-in. A backend that was restored from a copy is told what it has missed.
+   */
   tellSession(signIn: SignIn): Promise<void>;
   close(): Promise<void>;
 };
@@ -22,7 +24,7 @@ export type Mirror = {
 const BATCH = 500;
 const RETRY_MS = 2_000;
 const RETRY_REFUSED_MS = 60_000;
-/** A backend that came back from a copy must not let in for long who was dismissed since. */
+/** A backend that was restored from a copy must soon stop letting in members who were dismissed since. */
 const COMPARE_MS = 10 * 60_000;
 
 const columns: Record<Kind, string> = {
@@ -46,7 +48,7 @@ export function createMirror(database: DatabaseSyncInstance, backend: Backend): 
     await sendChanges(database, tell);
     if (!isToCompare()) return;
     await noteDifferences(database, backend).catch((error: Error) => {
-      // A backend of before knows no such question, and still has to hear of changes.
+      // An older backend doesn't know this query, and still has to be told of changes.
       if (!(error instanceof BackendRefusal)) throw error;
       console.error(`The accounts couldn't be compared with the backend (${reasonOf(error)}).`);
     });
@@ -96,8 +98,8 @@ const reasonOf = (error: Error) => error.message.split("\n")[0];
 const nameOf = ({ table, id }: Pick<Change, "table" | "id">) => `${table} ${id}`;
 
 /**
- * Nobody's change may keep those of all others from the backend: what it refuses stands aside, and is told again later.
- * Only people and organisations have to be there before whatever follows.
+ * One member's change mustn't keep those of all others from the backend: a refused change is set aside, and sent again
+ * later. Only people and organisations have to arrive before the rows that refer to them.
  */
 function teller(backend: Backend) {
   const refused = new Map<string, number>();
@@ -150,7 +152,7 @@ async function sendChanges(database: DatabaseSyncInstance, tell: ReturnType<type
   }
 }
 
-/** Sends what a row holds now, however often it changed; memberships come after whom and what they join. */
+/** Sends a row as it is now, however often it has changed; memberships come after their people and organisations. */
 function currentRows(database: DatabaseSyncInstance, entries: Entry[]): Change[] {
   return (Object.keys(columns) as Kind[]).flatMap((table) => {
     const read = database.prepare(`SELECT ${columns[table]} FROM "${table}" WHERE id = ?`);

@@ -11,14 +11,14 @@ import { TOO_MANY_TRIES, type Tries } from "./tries";
 
 type Services = { auth: Auth; tries: Tries; clientOf: (context: Context) => string };
 
-/** Where somebody who forgot the password asks for a letter, and where its link leads. */
+/** The page where a member who forgot the password asks for a letter, and the page that its link opens. */
 export function passwordPage({ auth, tries, clientOf }: Services): Hono {
   const app = new Hono();
   app.get("/", (context) => showRequest(context));
   app.post("/", async (context) => {
     const email = ((await readForm(context)).email ?? "").trim().toLowerCase();
     if (!tries.take(`letter ${email}`, { address: clientOf(context) })) return showRequest(context, TOO_MANY_TRIES);
-    // Nobody waits for it: the time would tell whether somebody has this address.
+    // Not awaited: the time of the answer would tell whether an account has this address.
     auth.api.requestPasswordReset({ body: { email } }).catch(() => undefined);
     const text =
       "If there is an account with this address, an email with a link is on its way to it. Nothing there? Ask an administrator.";

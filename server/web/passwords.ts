@@ -10,7 +10,7 @@ export class TooManyTries extends APIError {
 }
 
 /**
- * Passwords are hashed on the threads that also check the signature of every member's cookie: a crowd of guesses must
+ * Passwords are hashed on the threads that also check the signature of every member's cookie: a flood of guesses must
  * leave some of them free.
  */
 const inTurn = createTurns(2, 20, () => new TooManyTries());

@@ -21,7 +21,7 @@ const sentences: Record<string, string> = {
 export const BROKEN = "Something went wrong. Try again.";
 const DISK_FULL = "The disk is full. Free some space and try again.";
 
-/** Less than a sign-in writes. */
+/** Less free space than a sign-in needs. */
 const LEAST_SPACE = 1024 * 1024;
 
 function isDiskFull(folder = process.env.VELTO_DATA ?? ".velto"): boolean {

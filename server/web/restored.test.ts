@@ -107,7 +107,7 @@ test("either service may come back from an older copy: who joined since gets in,
   expect(await bob).toContain("no longer belongs to an organization");
   expect(await members()).toMatchObject({
     "bob@example.com": { isRemoved: true },
-    // Nobody can sign in as her, so no lead must go to her.
+    // She has no account to sign in with, so no lead must go to her.
     "cara@example.com": { _id, isRemoved: true },
     "eve@example.com": { role: "loan_officer" },
   });

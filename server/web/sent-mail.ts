@@ -19,7 +19,7 @@ export function openSentMail(database: DatabaseSyncInstance) {
     database.prepare("UPDATE sent_mail SET sentAt = ?1 WHERE id = '' AND sentAt < ?1").run(oldest);
     database.prepare("DELETE FROM sent_mail WHERE sentAt > 0 AND sentAt < ?").run(oldest);
   } catch (error) {
-    // A full disk keeps nobody from signing in.
+    // A full disk mustn't keep members from signing in.
     console.error("Old letters couldn't be forgotten:", (error as Error).message);
   }
   const find = database.prepare("SELECT sentAt FROM sent_mail WHERE id = ?");
@@ -44,6 +44,6 @@ export function learnSentMail(database: DatabaseSyncInstance, replaced: string):
     database.prepare("ATTACH ? AS replaced").run(replaced);
     database.exec("INSERT OR REPLACE INTO sent_mail SELECT id, sentAt FROM replaced.sent_mail");
   } catch {
-    // Letters of that time will be left to whoever wrote them.
+    // The fate of letters from that time will be left to the members who wrote them.
   }
 }

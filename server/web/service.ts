@@ -37,11 +37,11 @@ import { createTries, type Tries } from "./tries";
 
 type WebServiceOptions = {
   dataFolder: string;
-  /** Where people reach the service. Without it, a free port of this machine. */
+  /** The address at which members reach the service. Without it, a free port of this machine. */
   origin?: string;
   /** Where it listens, when that isn't the origin itself: behind a proxy that people reach in its place. */
   listen?: { host?: string; port?: number };
-  /** The proxy in front says who asks; without one, anybody could say so. */
+  /** Whether a proxy in front names the client's address. Without a proxy any client could invent one. */
   behindProxy?: boolean;
   backendUrl: string;
   adminKey: string;
@@ -55,7 +55,7 @@ type WebServiceOptions = {
 
 export type WebService = {
   origin: string;
-  /** Those of the demo organisation, until `accountsSeen` says that somebody has their passwords. */
+  /** The accounts of the demo organisation, until `accountsSeen` reports that their passwords were read. */
   accounts: Account[];
   accountsSeen(): Promise<void>;
   /** Settles once the demo organisation has its data; fails when the backend couldn't make it. */
@@ -69,7 +69,7 @@ type App = Hono<{ Bindings: HttpBindings }>;
 const MAX_BODY = 3_200_000;
 const BACKEND_RETRY_MS = 5_000;
 const USUAL_END = 2_000;
-/** Whoever has started the service ends it hard after ten seconds. */
+/** The start script kills the service after ten seconds. */
 const LONGEST_END = 8_000;
 
 export async function startWebService(options: WebServiceOptions): Promise<WebService> {
@@ -133,7 +133,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   const stop = async () => {
     stopping.abort();
     await agent.close();
-    // What a mail server is about to take would else be in doubt.
+    // The result of a letter that the mail server is about to take would otherwise be unknown.
     return close(server, mirror, store, letters.leaving > 0 ? LONGEST_END : USUAL_END);
   };
   return { origin, accounts, accountsSeen: () => forgetUnseen(store.database), prepared, close: stop };
@@ -166,7 +166,7 @@ async function refuseLostAccounts(backend: Backend, dataFolder: string): Promise
     );
 }
 
-/** Accounts from a copy still let in whoever was dismissed or signed out since: only the backend knows who that is. */
+/** Accounts from a copy still let in members who were dismissed or signed out since: only the backend knows them. */
 async function compareAccounts(mirror: Mirror): Promise<void> {
   const compare = () =>
     mirror.drain().then(
@@ -190,7 +190,8 @@ async function firstAccounts(
     database.exec("COMMIT");
     return accounts;
   } catch (error) {
-    // A full disk has taken all of it back by itself, and is what the person at the machine must read of.
+    // On a full disk the database has already undone the transaction, and its error is what the administrator must
+    // read.
     if (database.isTransaction) database.exec("ROLLBACK");
     throw error;
   }
@@ -244,13 +245,13 @@ function createApp(services: Services): App {
   const membership = database.prepare("SELECT 1 FROM member WHERE userId = ? LIMIT 1");
   const app: App = new Hono();
   const clientOf = (context: Context): string => {
-    // A proxy adds whom it sees at the end; what stands before may be made up.
+    // A proxy adds the address that it sees at the end; the client may have invented the ones before.
     const told = behindProxy && context.req.header("x-forwarded-for")?.split(",").at(-1)?.trim();
     return told || ((context.env as HttpBindings).incoming.socket.remoteAddress ?? "");
   };
 
   app.use(async (context, next) => {
-    // A foreign name that points at this machine must not reach it through somebody's browser.
+    // Refuses other host names: one that points at this machine could reach it through a member's browser.
     if (context.req.header("host") !== new URL(origin).host)
       return context.text("This server has another address.", 421);
     const from = context.req.header("origin");
@@ -262,7 +263,7 @@ function createApp(services: Services): App {
       );
     }
     await next();
-    // What people changed shows in the backend before they hear that it is done.
+    // The backend has the members' changes before they are told that these are saved.
     await mirror.settle();
   });
   app.use(async (context, next) => {

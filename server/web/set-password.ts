@@ -6,7 +6,10 @@ import { openStore } from "./database";
 import { createHandOff } from "./hand-off";
 import { createTries } from "./tries";
 
-/** Gives somebody a new password, and another address if one is named, and ends their sessions. The password is shown here and nowhere else. */
+/**
+ * Gives a member a new password, and another address if one is named, and ends their sessions. The password is shown
+ * here and nowhere else.
+ */
 async function run(folder: string, email?: string, address?: string): Promise<string> {
   if (!email) throw new Error("Name the account: npm run password -- name@example.com");
   if (!existsSync(join(folder, "accounts.sqlite")))

@@ -8,9 +8,9 @@ test("guesses at an account are counted by where they come from, and keep nobody
   expect(Array.from({ length: 9 }, () => guess("a"))).toEqual([...Array<boolean>(8).fill(true), false]);
   for (let name = 0; name < 20_000; name += 1) tries.take(`${name}@example.com`, { address: "a" });
   expect(guess("a")).toBe(false);
-  // Her own computer, and her telephone in another place.
+  // She guesses on her own computer, and on her telephone in another place.
   expect([guess("a", true), guess("b")]).toEqual([true, true]);
-  // From many places at once nobody gets further with one account.
+  // Guesses from many places together get no further with one account.
   for (let place = 0; place < 100; place += 1) guess(`${place}`);
   expect([guess("c"), guess("c", true)]).toEqual([false, true]);
   now = 5 * 60_000;

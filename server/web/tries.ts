@@ -34,7 +34,7 @@ function placeAt(address: string): string {
 /**
  * Limits how often a password may be guessed: for one account from one place on the network, for one account from
  * everywhere, and from one place, where a whole office may sit. A try counts when it begins, so that many at once count
- * too. Where somebody has signed in before, no stranger's guesses keep them out.
+ * too. A member's known computer is never locked out by a stranger's guesses.
  */
 export function createTries(now: () => number = Date.now): Tries {
   const places = counter(8, now);
@@ -45,13 +45,13 @@ export function createTries(now: () => number = Date.now): Tries {
     [nameOf(email), client?.isKnown ? "known" : client && placeAt(client.address)].join(" ");
   return {
     take(email, client) {
-      // Whoever is refused counts nowhere else: with made-up names they could push an account's tries out of memory.
+      // A refused guess counts nowhere else: with made-up names a stranger could push an account's tries out of memory.
       if (client && !client.isKnown && !clients.take(placeAt(client.address))) return false;
       return places.take(placeOf(email, client)) && (client?.isKnown || accounts.take(nameOf(email)));
     },
     succeeded(email, client) {
       places.forget(placeOf(email, client));
-      // One account that one owns doesn't make up for guesses at others.
+      // Signing in to one's own account doesn't make up for guesses at others.
       if (client && !client.isKnown) clients.giveBack(placeAt(client.address));
     },
   };

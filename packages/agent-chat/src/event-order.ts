@@ -2,13 +2,13 @@ import type { AgentChatEvent, AgentHappening } from "./events";
 
 export const eventId = (sessionId: string, index: number): string => `${sessionId}:${index}`;
 
-/** Where an event stands, by its id. Chats can outlive a session and go on in another one. */
+/** Where an event stands, read from its id. A chat can outlive its session and continue in another. */
 export function placeOf({ meta }: Pick<AgentChatEvent, "meta">): { sessionId: string; index: number } | undefined {
   const [, sessionId, index] = /^(.+):(\d+)$/.exec(meta.id ?? "") ?? [];
   return sessionId ? { sessionId, index: Number(index) } : undefined;
 }
 
-/** Longer texts would be written again and again while they grow. */
+/** The longest text that is joined: longer ones would be stored again and again while they grow. */
 const LONGEST_JOINED = 8000;
 
 /** Two pieces of one text as one, at the place of the second; nothing when they don't belong together. */

@@ -51,7 +51,7 @@ test.each<[string, () => AgentChatEvent[], string[]]>([
 ])("a compaction %s", (_, events, states) => {
   const data = play([received("a"), ...events(), received("b")]);
   expect(shown(data)).toEqual(["a", ...states, "b"]);
-  // Read back from where it was stored, it goes on the same.
+  // A transcript that was stored and read back continues in the same way.
   const copy = JSON.parse(JSON.stringify(data)) as typeof data;
   expect(shown(play([received("c")], copy))).toEqual(["a", ...states, "b", "c"]);
 });

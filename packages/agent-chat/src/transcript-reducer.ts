@@ -23,7 +23,7 @@ type CompactionEvent = Extract<AgentChatEvent, { type: "compaction.requested" | 
 export function toolLabelMessageReducer({ label }: { label?: LabelOf } = {}): MessageReducer<AgentChatData> {
   const library = defaultMessageReducer();
   const relabel = label && relabelWith(label);
-  /** As shown, by the library's own: it keeps those that an event doesn't touch. */
+  /** Shown messages by the library's own message, which stays the same object until an event touches it. */
   const shown = new WeakMap<AgentChatMessage, AgentChatMessage>();
   return {
     initial() {
@@ -96,7 +96,7 @@ export function preserveToolLabels(
 
 /** Messages keep their places, also between notices; new ones come before the one that follows them. */
 export function mergeMessages(previous: AgentChatMessage[], next: AgentChatMessage[]): AgentChatMessage[] {
-  // Mostly one of them has grown, and that is all.
+  // Usually only one message has grown.
   if (previous.length === next.length && previous.every(({ id }, index) => id === next[index]!.id)) return next;
   const byId = new Map(next.map((message) => [message.id, message]));
   const merged = previous.flatMap((message) => (isLibrarys(message) ? (byId.get(message.id) ?? []) : message));

@@ -14,7 +14,7 @@ interface Options {
   providerConfig: ProviderConfig;
 }
 
-/** What isn't named stays as it is. */
+/** Fields that aren't named stay as they are. */
 export function changeAgentOptions<Stored extends Options>(
   stored: Stored,
   {

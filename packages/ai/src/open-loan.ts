@@ -1,7 +1,9 @@
 const MARK = "\n\n(Open on the member's screen: loan ";
 const ENDING = /\n\n\(Open on the member's screen: loan ([\w-]+)\)$/;
 
-/** What a member means by "this loan" goes with each message: in a long chat it's one after the other. */
+/**
+ * The loan that a member means by "this loan" goes with each message, since it changes in the course of a long chat.
+ */
 export const withOpenLoan = (text: string, loanKey: string | undefined): string =>
   loanKey ? `${text}${MARK}${loanKey})` : text;
 

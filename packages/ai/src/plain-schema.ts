@@ -8,17 +8,17 @@ export interface PlainSchema {
   additionalProperties?: false;
 }
 
-/** Some servers refuse a whole request for a word that they can't hold the model to, such as a pattern. */
+/** Some servers refuse the whole request for a keyword that they don't support, such as a pattern. */
 const WORDS: ReadonlySet<string> = new Set(["type", "properties", "required", "items", "enum", "description"]);
 
-/** What a model is to give. Limits are left out: whoever takes it checks it with the schema itself. */
+/** The schema of what a model returns. Limits are left out: the caller checks the answer with the schema itself. */
 export function plainSchema(schema: z.ZodMiniObject, isForm = false): PlainSchema {
   const { properties = {}, required = [] } = z.toJSONSchema(schema, {
     io: "input",
     override: ({ jsonSchema }) => {
       if (jsonSchema.const !== undefined) jsonSchema.enum = [jsonSchema.const as string];
       for (const word of Object.keys(jsonSchema)) if (!WORDS.has(word)) delete jsonSchema[word];
-      // OpenAI wants to hear it of every object in a form.
+      // OpenAI requires this for every object in a form.
       if (isForm && jsonSchema.type === "object") jsonSchema.additionalProperties = false;
     },
   });

@@ -28,7 +28,7 @@ export function promptOf({ instructions, messages }: ModelRequest, by: string): 
   const hear = (text: string) => {
     const before = prompt.at(-1);
     const [part] = before?.role === "user" ? before.content : [];
-    // Many models want both sides to take turns.
+    // Many models want user and model to take turns.
     if (part?.type === "text") part.text += `\n\n${text}`;
     else prompt.push({ role: "user", content: [{ type: "text", text }] });
   };
@@ -73,7 +73,7 @@ const saidIn = (parts: KeptPart[], calls: ModelCall[]): Said => {
   });
 };
 
-/** A model may call "functions.get_loan", and its server then refuses the whole chat for that name. */
+/** A model may call "functions.get_loan"; its server then refuses the whole chat because of that name. */
 const sentName = (name: string) => name.replaceAll(/[^\w-]/g, "_").slice(0, 64) || "unnamed";
 
 /** Mistral takes nine letters or digits and nothing else, OpenAI at most forty. */

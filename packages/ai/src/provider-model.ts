@@ -23,7 +23,7 @@ export interface Patience {
 }
 
 const PATIENCE: Patience = { first: 120_000, between: 60_000, pauses: [1000, 4000] };
-/** Limits are mostly counted by the minute. Who would have to wait for longer is told so. */
+/** Limits are mostly counted by the minute. A member who would have to wait longer gets the refusal at once. */
 const LONGEST_PAUSE = 60_000;
 
 type Within = <Result>(work: Promise<Result>, limit: number) => Promise<Result>;
@@ -85,7 +85,8 @@ export function providerModel(
             if (!refusal || request.signal?.aborted) throw error;
             const failure = failureOf(refusal, model.modelId, error);
             if (hasBegun) throw failure;
-            // Not every server knows forms, and not every model levels of thought. Whoever asked checks what comes back anyway.
+            // Not every server supports forms, and not every model levels of thought. The caller checks the answer
+            // anyway.
             if (refusal.kind === "request" && (asked.responseFormat || asked.reasoning)) {
               const { responseFormat: _form, reasoning: _level, ...plain } = asked;
               asked = plain;
@@ -115,7 +116,7 @@ const wishesOf = ({ tools = [], reasoning, form }: ModelRequest): Partial<Langua
   ...(form && { responseFormat: { type: "json", schema: form } }),
 });
 
-/** Ends at once when nobody wants the answer any more. */
+/** Waits, but ends at once when the request is cancelled. */
 const rest = (milliseconds: number, signal: AbortSignal | undefined) =>
   new Promise<void>((goOn) => {
     const timer = setTimeout(goOn, milliseconds);
@@ -123,13 +124,13 @@ const rest = (milliseconds: number, signal: AbortSignal | undefined) =>
     signal?.addEventListener("abort", leave, { once: true });
   });
 
-/** Fails when its time has come. */
+/** A promise that fails when the time is over. */
 function clock(milliseconds: number): { late: Promise<never>; end: () => void } {
   let timer: ReturnType<typeof setTimeout> | undefined;
   const late = new Promise<never>((_, refuse) => {
     timer = setTimeout(() => refuse(new Error("The model fell silent.")), milliseconds);
   });
-  // Nobody may be listening just then.
+  // The failure may come while no caller awaits it.
   late.catch(() => {});
   return { late, end: () => clearTimeout(timer) };
 }

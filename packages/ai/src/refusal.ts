@@ -13,7 +13,7 @@ export interface Refusal {
   kind: "usedUp" | "key" | "tooLong" | "noModel" | "busy" | "away" | "request";
   status?: number | undefined;
   said: string;
-  /** For how long it wants to be left alone, in milliseconds. */
+  /** How long to wait before the next try, in milliseconds. */
   wait: number;
 }
 
@@ -37,7 +37,7 @@ const TOO_LONG = /^(?:context_length_exceeded|exceed_context_size_error|request_
 /** Most providers have no code for it. */
 const TOO_LONG_WORDS = /context.{0,20}(?:length|size|window|limit)|prompt is too long|maximum number of tokens/is;
 
-/** By codes first: whoever is only busy may speak of quotas and bills as well. */
+/** Codes come first: a server that is only busy may mention quotas and bills as well. */
 function kindOf(status: number | undefined, said: string): Refusal["kind"] {
   const codes = Array.from(said.matchAll(CODE), ([, code]) => code!);
   const has = (pattern: RegExp) => codes.some((code) => pattern.test(code));
@@ -59,7 +59,7 @@ function waitIn(headers: Record<string, string | undefined>, said: string): numb
   return Math.max(wait, 0) || 0;
 }
 
-/** In words for whoever reads them in a chat, where somebody has to see to it. */
+/** A sentence for the chat, where a member or administrator has to act. */
 export function failureOf({ kind, status, said }: Refusal, name: string, cause: unknown): Error {
   switch (kind) {
     case "usedUp":

@@ -2,7 +2,10 @@ import type { ModelPiece } from "./model";
 
 type Piece = Extract<ModelPiece, { text: string }>;
 
-/** Between which marks open models think, where their server doesn't part that from the text. In any case of letters. */
+/**
+ * The marks between which open models think, where their server doesn't separate thoughts from text. Case doesn't
+ * matter.
+ */
 const MARKS = [
   ["<think>", "</think>"],
   ["<thinking>", "</thinking>"],
@@ -11,9 +14,9 @@ const MARKS = [
 
 /** Parts a text from the thoughts in it. */
 export class Thoughts {
-  /** What ends the thought that is going on. */
+  /** The mark that ends the current thought. */
   #end: string | undefined;
-  /** What may become one of the marks. */
+  /** Text that may be the beginning of a mark. */
   #held = "";
   /** Space around thoughts belongs to them, as long as words stay apart. */
   #dropsSpace = true;

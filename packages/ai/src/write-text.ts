@@ -42,7 +42,7 @@ export async function writeJson(model: LanguageModel, order: TextOrder & { form:
   return JSON.parse(text.slice(text.indexOf("{"), text.lastIndexOf("}") + 1));
 }
 
-/** The other side of `writeText`, for models that aren't any. */
+/** Reads such an order back, for the stand-ins that play a model. */
 export function readTextOrder(text: string): Pick<TextOrder, "prompt" | "facts"> | undefined {
   const end = text.lastIndexOf(FACTS);
   if (end < 0) return undefined;

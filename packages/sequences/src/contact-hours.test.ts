@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import { type Hours, nextClosing, nextOpening, USUAL_HOURS } from "./contact-hours";
 
 const NIGHT = { start: "22:00", end: "06:00" };
-/** Over in the east when it begins in the west. */
+/** Already closed in the east when they open in the west. */
 const SHORT = { start: "09:00", end: "09:30" };
 
 test.each<[string, string | undefined, Hours, string, string]>([

@@ -10,7 +10,7 @@ const DAY = 1440;
 
 const formats = new Map<string, Intl.DateTimeFormat>();
 
-/** Making one takes a hundred times as long as using it. */
+/** Making a format takes a hundred times as long as using it. */
 function clockFormat(timeZone: string): Intl.DateTimeFormat {
   const format =
     formats.get(timeZone) ?? new Intl.DateTimeFormat("en-GB", { hour: "2-digit", minute: "2-digit", timeZone });
@@ -33,15 +33,15 @@ const clockAt = (at: number, timeZone: string) => minutesOf(clockFormat(timeZone
 function closedFor({ start, end }: Hours, at: number, timeZone: string): number {
   const clock = clockAt(at, timeZone);
   const [opens, closes] = [minutesUntil(clock, start), minutesUntil(clock, end)];
-  // What closes before it opens is open.
+  // Hours that close before they open again are open now.
   if (start === end || opens === 0 || (closes > 0 && closes < opens)) return 0;
-  // Where the clocks go forward meanwhile, it opens sooner. Hours of half a morning would be over.
+  // Where the clocks go forward in between, the hours open sooner; hours of half a morning would already be over.
   const late = (clockAt(at + opens * MINUTE, timeZone) - minutesOf(start) + DAY) % DAY;
   const sooner = opens - late;
   return clockAt(at + sooner * MINUTE, timeZone) === minutesOf(start) ? sooner : opens;
 }
 
-/** When more than one zone is asked and none of their hours are common, those of the last one count. */
+/** When several zones have no hours in common, those of the last zone count. */
 const MOST_ROUNDS = 8;
 
 /** The next moment in which the hours are open in all of these time zones: now, or later. */

@@ -19,7 +19,7 @@ interface Sender {
   address?: { streetAddress: string; city: string; state: string; zip: string } | undefined;
 }
 
-/** In one line; undefined while a part of it is missing. */
+/** The address in one line; undefined while a part of it is missing. */
 export function addressLine({ address }: Pick<Sender, "address">): string | undefined {
   if (!address || Object.values(address).some((part) => !part.trim())) return undefined;
   const { streetAddress, city, state, zip } = address;
@@ -34,7 +34,7 @@ export function letterEnding(sender: Sender): { text: string; html: string } {
   return { text: `\n\n${lines.join("\n")}`, html: `<p>${lines.map(escapeMarkup).join("<br>")}</p>` };
 }
 
-/** The way out for those whose reply no program reads: only connected mailboxes are. */
+/** A link to unsubscribe, for borrowers whose reply the program can't read: it reads connected mailboxes only. */
 export const withUnsubscribeLink = (letter: { text: string; html?: string | undefined }, url: string) => ({
   text: `${letter.text}\nOr unsubscribe here: ${url}`,
   html: letter.html && `${letter.html}<p><a href="${escapeMarkup(url)}">Unsubscribe</a></p>`,

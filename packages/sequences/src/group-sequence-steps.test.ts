@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { groupSequenceSteps, waitText } from "./group-sequence-steps";
 import type { OutboundSequenceStep } from "./outbound-sequences";
 
-/** The builder's column as one reads it. */
+/** The builder's column as text. */
 const column = (...waits: [number, OutboundSequenceStep["wait"]["unit"]][]) =>
   groupSequenceSteps(
     waits.map(([amount, unit], id) => ({ id: `${id}`, type: "dial", wait: { amount, unit } })),

@@ -5,7 +5,7 @@ interface Node {
   text?: string;
 }
 
-/** Holds the instructions of a passage among its tokens: they are a text of their own that several may write in. */
+/** Includes a passage's instructions among its tokens: they are a text of their own, which several members may edit. */
 const PROMPT = "prompt";
 
 /** A letter with its marks, the beginning of a node with its attributes, or the end of one. */
@@ -71,8 +71,8 @@ function changeBetween(before: readonly Token[], after: readonly Token[]): Chang
 }
 
 /**
- * A message that two people write at once, of which each sends the whole: what one has changed in the text that they saw,
- * in the text as it is now. Where both have written over the same words, the later one counts.
+ * Merges a message that two members edit at once, each sending the whole text: applies what one has changed since the
+ * text that they saw to the text as it is now. Where both have changed the same words, the later edit counts.
  */
 export function mergeMessage(stored: string, next: string, seen: string): string {
   if (stored === seen) return next;

@@ -1,7 +1,7 @@
 import { escapeMarkup } from "@velto/utils/escape-markup";
 import type { MessageNode } from "./message";
 
-// A formatted letter for mail programs. Whoever reads mail as text gets `messageText`.
+// A formatted letter for mail programs. Programs that show plain text get `messageText`.
 
 const MARKS: Record<string, string> = { bold: "strong", italic: "em", underline: "u", strike: "s", code: "code" };
 
@@ -42,6 +42,6 @@ const PLAIN = new Set(["doc", "paragraph", "text", "hardBreak"]);
 const isFormatted = ({ type = "", marks = [], content = [] }: MessageNode): boolean =>
   !PLAIN.has(type) || marks.length > 0 || content.some(isFormatted);
 
-/** Nothing for a letter that says the same as plain text. */
+/** Undefined when the letter has no formatting beyond plain text. */
 export const messageHtml = (content: MessageNode): string | undefined =>
   isFormatted(content) ? nodeHtml(content) : undefined;

@@ -44,7 +44,7 @@ export function tagText(attrs: Record<string, unknown> | undefined, loan: Sequen
 
 const LINES = new Set(["paragraph", "heading", "listItem", "codeBlock", "blockquote"]);
 
-/** What a passage's instructions say about this loan. */
+/** The instructions of a passage, with this loan's facts in place of the tags. */
 function promptText(node: unknown, loan: SequenceLoanContext): string {
   if (typeof node !== "object" || node === null) return "";
   const { type = "", text = "", attrs, content = [] } = node as MessageNode;
@@ -123,10 +123,10 @@ interface Filling {
   allowEmpty?: boolean;
 }
 
-/** Whoever writes may be back later. */
+/** The model couldn't write the passage now; a later try may succeed. */
 export class UnwrittenPassage extends RuleError {}
 
-/** The message with words in place of all tags. Refuses rather than greet nobody. */
+/** The message with words in place of all tags. Fails when it would greet a borrower without a name. */
 export function fillMessage(content: MessageNode, { loan, texts, allowEmpty = false }: Filling): MessageNode {
   const fill = (node: MessageNode): MessageNode[] => {
     const { type, attrs, marks } = node;
@@ -173,7 +173,7 @@ function blockText(node: MessageNode, gap: string): string {
   return type === "blockquote" ? indented(inner, "> ", "> ") : inner;
 }
 
-/** Somebody may have typed a tag by hand. Its braces mean nothing to a borrower. */
+/** A member may have typed a tag by hand. Its braces mean nothing to a borrower. */
 export function refuseOpenTags(text: string): void {
   if (hasUnresolvedSmsTemplate(text)) throw new RuleError("A field of the message isn't filled in.");
 }

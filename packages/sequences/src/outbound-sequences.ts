@@ -91,5 +91,5 @@ export type SequenceChange = Infer<typeof vSequenceChange>;
 /** One empty paragraph: the body of every new message step. */
 export const emptySequenceMessage = '{"content":[{"type":"paragraph"}],"type":"doc"}';
 
-/** Of whatever unit. */
+/** The largest number of a wait, in any unit. */
 export const LONGEST_WAIT = 525_600;

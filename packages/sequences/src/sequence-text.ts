@@ -27,7 +27,7 @@ export const sequenceTextResultSchema = z.object({
 });
 export type SequenceTextResult = z.infer<typeof sequenceTextResultSchema>;
 
-/** One form for everything that asks the same, so that its JSON can be compared. */
+/** Puts requests that ask the same into the same form, so that their JSON can be compared. */
 export function normalizeSequenceTextInput(input: SequenceTextInput): SequenceTextInput {
   const { channel, loanContext, message, prompt } = input;
   // By code units, whatever the language of the machine.

@@ -25,12 +25,12 @@ test.each<[boolean, string, string]>([
   [true, "Does 2% work? It takes 10 minutes.", ""],
   [true, "It's all on https://hale.example.", ""],
   [false, "Thanks! Consider it done.", saying(["Thanks!", "courtesy"], ["Consider it done.", "other"])],
-  // Nobody has judged the second sentence.
+  // The model has left out the second sentence.
   [false, "Thanks! Consider it done.", saying(["Thanks!", "courtesy"])],
   [false, "👍", saying()],
   [false, "I'll pass it on.", "Sounds harmless to me."],
   [false, "I'll pass it on.", saying(["I'll pass it on.", "harmless"])],
-  // Whatever the model says.
+  // Refused whatever the model says.
   [false, "Does Friday at 6 work?", ""],
   [false, "It's $5.", ""],
   [false, "It's around ٦٫٢٥.", ""],

@@ -63,16 +63,16 @@ async function isHarmless(
     form,
     patience: PATIENCE,
   }).catch((error: unknown) => {
-    // A server that is away has judged nothing: it is asked again.
+    // A server that is away has judged nothing: the caller asks it again.
     if (!(error instanceof SyntaxError)) throw error;
   });
   const { sentences = [] } = form.safeParse(told).data ?? {};
-  // What was left out of the list hasn't been judged.
+  // The model has to judge every sentence: words that are missing in its list were never judged.
   const isWhole = lettersOf(sentences.map(({ words }) => words).join("")) === lettersOf(text);
   return sentences.length > 0 && isWhole && sentences.every(({ says }) => says !== "other");
 }
 
-/** Figures and links: a digit too many needs no judgement. */
+/** Figures and links, which are refused without asking the model. */
 const FACTS = new RegExp(
   [
     String.raw`(?:https?:|www\.)\S+|\S+@\S+|[\p{L}\p{N}-]+(?:\.[\p{L}\p{N}-]+)*\.\p{L}{2,}\S*`,
@@ -84,7 +84,7 @@ const FACTS = new RegExp(
 const factsIn = (text: string) =>
   (text.match(FACTS) ?? []).map((fact) => fact.toLowerCase().replaceAll(/\s|[.,;:!?)]+$/g, ""));
 
-/** Who orders "a ten-minute call" has said "10" as well. */
+/** An officer who orders "a ten-minute call" has said "10" as well. */
 const SPOKEN = "two three four five six seven eight nine ten eleven twelve".split(" ");
 const spokenIn = (text: string) =>
   SPOKEN.flatMap((word, place) => (new RegExp(`\\b${word}\\b`, "i").test(text) ? [String(place + 2)] : []));

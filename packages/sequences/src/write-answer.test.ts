@@ -24,7 +24,7 @@ test.each([
   const written = writeAnswer(model, talk, Date.parse("2027-01-03T18:00:00Z")).catch((error: unknown) => error);
   expect(await written).toEqual(leaves ? { text, isSettled: true } : new HeldBack(text));
   expect(asked[0]).toContain(HOURS);
-  // Whoever judges an answer knows what it answers.
+  // The model that judges an answer also sees the question.
   expect(asked.filter((each) => !each.includes("When are you open?"))).toEqual([]);
   expect(asked[0]).toContain(String.raw`\"organization.isOpen\":false`);
 });

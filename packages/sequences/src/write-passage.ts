@@ -15,7 +15,7 @@ const instructions = (channel: SequenceTextInput["channel"]) =>
     "Answer with the passage alone.",
   ].join("\n");
 
-/** Longer than any model that is still at work. */
+/** Longer than a working model ever needs. */
 const PATIENCE = 60_000;
 
 /** One passage of a message, in the words of a language model. Fails when it has none, or says what only the officer may. */

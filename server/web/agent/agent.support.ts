@@ -34,7 +34,7 @@ export async function startAgent() {
   };
   service = await start();
   await service.prepared;
-  // Else the next start would give them new passwords, and end their sessions.
+  // Otherwise the next start would give them new passwords, and end their sessions.
   await service.accountsSeen();
   /** Who may act, by first name. */
   const tokens: Record<string, string> = {};

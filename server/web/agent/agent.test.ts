@@ -44,7 +44,7 @@ test("a change runs once, as it was shown, and only after the member approved it
   await say(sessionId, "Choose 5.875 for LAK-030");
   const asked = await until(sessionId, "input.requested");
   const request = requestIn(asked);
-  // What the rate costs is the day's.
+  // The points depend on the day's rate sheet.
   const points = Number(/ to 5\.875% and its collected points to ([\d.]+)\?/.exec(request.prompt)?.[1]);
   expect(points).toBeGreaterThan(0);
   expect((await say(sessionId, "Hello?")).status).toBe(409);
@@ -56,7 +56,7 @@ test("a change runs once, as it was shown, and only after the member approved it
   const next = asked.length + denied.length;
   await say(sessionId, "Choose 5.875 for LAK-030");
   const again = await until(sessionId, "input.requested", next);
-  // What waits for its member outlives the service.
+  // A question to the member outlives a restart of the service.
   await agent.stop();
   await agent.start();
   const answer = { response: { requestId: requestIn(again).requestId, optionId: "approve" } };
@@ -381,7 +381,7 @@ test("a change that was cut off isn't said to be undone: nobody knows", async ()
   await say(sessionId, "Change it");
   const asked = await until(sessionId, "input.requested");
   await agent.stop();
-  // As a crash leaves it right after the member's consent.
+  // The state that a crash leaves right after the member's consent.
   const { sub: userId, activeOrganizationId: organizationId } = decodeJwt(agent.tokens.Nora!);
   const backend = connectBackend({ url: agent.deployment.url, adminKey: "key" });
   const store = sessionStore(backend);

@@ -25,7 +25,7 @@ const posted = z.union([
   z.object({ response: z.object({ requestId: short, optionId: z.optional(short), text: z.optional(z.string()) }) }),
 ]);
 
-/** A stream ends this long before the token that it was opened with; the next one brings a new token. */
+/** A stream ends this long before its token does; the next request brings a new token. */
 const BEFORE_EXPIRY = 60_000;
 
 /** The agent. The desktop program lends each request a token of its member. */

@@ -27,7 +27,7 @@ const failed = (error: unknown): Result => {
   return { told: { error: sentence }, heard: { error: sentence } };
 };
 
-/** Runs what only reads. For all else it says what the member has to decide. */
+/** Runs tools that only read. For a change it returns what the member has to approve. */
 export async function beginCall(call: ModelCall, context: ToolContext): Promise<Result | OpenRequest> {
   const { id: toolCallId, name: toolName, input } = call;
   try {
@@ -68,7 +68,7 @@ const question = ({ prompt, options }: Question): AgentInputRequest => ({
   display: options.length > 0 ? "options" : "text",
 });
 
-/** The words of an answer; refuses what wasn't asked for. */
+/** The words of an answer; refuses options that weren't offered. */
 export function answerTo({ request }: OpenRequest, { optionId, text = "" }: AgentInputResponse): string {
   const option = request.options?.find(({ id }) => id === optionId);
   if (option) return option.label;
@@ -84,7 +84,9 @@ export function readText(text: string): string {
   return text;
 }
 
-/** Consent covers what was shown, and somebody may have changed the loan since: then nothing runs, and it is asked anew. */
+/**
+ * Consent covers what was shown. If a colleague has changed the loan since, nothing runs and the member is asked anew.
+ */
 async function planNow({ toolName, input, plan }: OpenRequest, context: ToolContext): Promise<Plan | undefined> {
   const tool = input && tools.get(toolName);
   if (!tool || !plan) return plan;
@@ -93,7 +95,7 @@ async function planNow({ toolName, input, plan }: OpenRequest, context: ToolCont
   throw new ToolError("Nothing was changed: this is no longer as it was when you were asked.");
 }
 
-/** Runs exactly what was shown when the member was asked. */
+/** Runs exactly what was shown to the member. */
 export async function settleRequest(
   open: OpenRequest,
   { optionId, answer }: { optionId: string | undefined; answer: string },

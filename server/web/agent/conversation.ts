@@ -42,7 +42,7 @@ export class Conversation {
     this.context = state.context;
   }
 
-  /** A turn acts with the newest token: whoever was removed gets no more, and the turn stops. */
+  /** A turn uses the newest token. A member who was removed gets no new one, so the turn stops. */
   lend(token: Token): void {
     if (token.expiresAt > this.#token.expiresAt) this.#token = token;
   }
@@ -56,7 +56,7 @@ export class Conversation {
     return this.context.turn;
   }
 
-  /** `always` goes with each request besides, in characters. */
+  /** `always` is the number of characters that go with each request besides the conversation. */
   learnRoom(tokens = Infinity, always = 0): void {
     const whole = tokens * CHARACTERS_PER_TOKEN;
     this.room = Math.min(this.room, Math.max(whole * (1 - FOR_ANSWER) - always, whole * FOR_ANSWER));
@@ -91,7 +91,7 @@ function withAllResults(messages: ModelMessage[]): ModelMessage[] {
   const latest = messages.findLast((message) => message.role === "assistant");
   const answered = new Set(messages.flatMap((message) => (message.role === "tool" ? [message.callId] : [])));
   const open = (latest?.calls ?? []).filter(({ id }) => !answered.has(id));
-  // It may have been done all the same: a second order could cost money.
+  // The order may have been carried out all the same, and a second one could cost money.
   const output = JSON.stringify({
     error: "The turn ended before the result was known. Look how things stand before you try this again.",
   });

@@ -5,20 +5,20 @@ import type { SessionStore, StoredState } from "./store";
 
 type Fresh = AgentHappening & { at: string };
 
-/** Words that follow each other this closely leave together, in milliseconds. Nobody sees the difference. */
+/** Words that follow each other within this time leave together, in milliseconds. Members don't see the difference. */
 const PACE = 16;
 /** Until the next try when the backend is away, in milliseconds. */
 const PAUSES = [100, 300, 1000, 3000, 10_000];
 
 /**
- * The events of one session. Each is stored first and told then, so nobody ever knows more than the store. While one write
- * runs, the next events gather and leave together, words of one text as one.
+ * The events of one session. Each is stored before it is sent, so that no page knows more than the store. While one
+ * write runs, the next events gather and leave together, the words of one text as one event.
  */
 export class EventLog {
   readonly #sessionId: string;
   readonly #store: SessionStore;
   readonly #listeners = new Set<() => void>();
-  /** Told once. */
+  /** Called once, at the next event. */
   readonly #waiting: (() => void)[] = [];
   /** Those since the session was read, beginning at `#first`. */
   readonly #recent: AgentChatEvent[] = [];
@@ -29,7 +29,7 @@ export class EventLog {
   /** Writes that were begun, and those that are done. */
   #begun = 0;
   #done = 0;
-  /** Once something is lost, nothing may follow it. */
+  /** Once an event is lost, no later one may be stored. */
   #failure: Error | undefined;
 
   constructor(sessionId: string, store: SessionStore, nextIndex: number) {
@@ -63,8 +63,8 @@ export class EventLog {
   }
 
   /**
-   * Settles when all that was added is stored, whatever has come in since: an answer may go on for minutes. Fails when the
-   * backend stays away.
+   * Settles when all events added so far are stored, whatever comes in meanwhile: an answer may go on for minutes.
+   * Fails when the backend stays away.
    */
   async stored(): Promise<void> {
     const last = this.#begun + (this.#fresh.length > 0 || this.#state ? 1 : 0);
@@ -117,7 +117,7 @@ export class EventLog {
       this.#tell();
       if (events.every(({ type }) => type.endsWith("delta"))) await wait(PACE);
     }
-    // In the same turn as the last look at what has gathered: whoever has waited for it goes on right after.
+    // In the same turn as the last look at the gathered events, since callers that wait for the end go on right after.
     this.#isWriting = false;
   }
 

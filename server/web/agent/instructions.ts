@@ -4,7 +4,7 @@ export interface Setting {
   now: Date;
   /** Where the member is. */
   timeZone?: string | undefined;
-  /** Who asks, as in "Ada Thornquist, loan officer at Thornquist Home Loans (business hours: …)". */
+  /** The member who asks, as in "Ada Thornquist, loan officer at Thornquist Home Loans (business hours: …)". */
   asker?: string | undefined;
 }
 

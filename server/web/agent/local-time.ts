@@ -35,7 +35,7 @@ export function daysSince(at: number, timeZone: string | undefined): number {
   return Math.round((today! - day!) / 86_400_000);
 }
 
-/** With the time that has passed: few models reckon with dates. */
+/** A day with the time that has passed since: few models reckon well with dates. */
 export function daysAgo(at: number, timeZone: string | undefined): string {
   return `${localTime(new Date(at), timeZone)} (${agoIn(daysSince(at, timeZone))})`;
 }

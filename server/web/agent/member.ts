@@ -8,7 +8,7 @@ import type { Auth } from "../auth";
 import { AgentRefusal, TurnFailure } from "./refusal";
 import type { Owner } from "./store";
 
-/** Lets somebody act as a member, for as long as the sign-in behind it. */
+/** Lets the service act as a member, for as long as the member is signed in. */
 export interface Token {
   text: string;
   /** In milliseconds since the epoch. */
@@ -23,8 +23,8 @@ export interface Visitor {
 const stranger = () => new AgentRefusal(401, "unauthorized", "Sign in to Velto to connect to chat.");
 
 /**
- * Reads who asks. The keys are this service's own. A token outlives its sign-in by hours, and a chat quotes loans: whoever
- * has signed out or was let go reads none.
+ * Reads which member asks. The keys are this service's own. A token outlives its sign-in by hours, and a chat quotes
+ * loans: a member who has signed out or was dismissed gets none.
  */
 export function visitorReader(auth: Auth, origin: string) {
   return async (authorization: string | undefined): Promise<Visitor> => {
@@ -76,7 +76,7 @@ export async function readAsker(backend: ConvexHttpClient): Promise<string> {
     .trim();
 }
 
-/** What a request may wish for, within the organisation's rules. */
+/** Model and reasoning that a request may ask for, within the organisation's rules. */
 export interface Wishes {
   modelId?: string | undefined;
   reasoning?: string | undefined;

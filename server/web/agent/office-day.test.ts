@@ -20,8 +20,8 @@ const wordsOf = (text: string) =>
   new Set((text.toLowerCase().match(/[a-z]{2,}/g) ?? []).filter((word) => !EVERYDAY.has(word)).map(stem));
 
 /**
- * The tool whose own words have most in common with the question. Words that every tool has say little. Where a loan is named,
- * only those count that take one.
+ * The tool whose description has most in common with the question. Words that every tool uses count little. Where a
+ * loan is named, only tools that take one count.
  */
 function choose(question: string, isOfLoan: boolean, all: Tool[]): string {
   const tools = all.filter(({ function: tool }) => "loanKey" in tool.parameters.properties === isOfLoan);
@@ -35,10 +35,10 @@ function choose(question: string, isOfLoan: boolean, all: Tool[]): string {
   return tools[scores.indexOf(Math.max(...scores))]!.function.name;
 }
 
-/** What a model can fill in for each question, once it has chosen the tool. */
+/** The arguments that a model can fill in for each question, once it has chosen the tool. */
 let input: object = {};
 
-/** Knows nothing of mortgages: it goes by what tools say of themselves, and passes on what they return. */
+/** Plays a model that knows nothing of mortgages: it goes by the tools' descriptions, and repeats what they return. */
 function answer({ messages, tools }: Asked) {
   const { role, content } = messages.at(-1)!;
   const words = typeof content === "string" ? content : content.map(({ text }) => text).join("");

@@ -1,4 +1,4 @@
-/** Refused before anything has begun. Pages show the sentence. */
+/** Refuses a request before anything has begun. Pages show the sentence. */
 export class AgentRefusal extends Error {
   readonly status: 400 | 401 | 403 | 404 | 409;
   readonly code: string;

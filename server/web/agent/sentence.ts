@@ -2,7 +2,7 @@ import { ConvexError } from "convex/values";
 import { AgentRefusal, TurnFailure } from "./refusal";
 import { ToolError } from "./tools/tool";
 
-/** What may be told of a failure: sentences that were written for members, and nothing of the program's faults. */
+/** What members may read of a failure: sentences that were written for them, and no details of the program's faults. */
 export function sentenceOf(error: unknown): string {
   if (error instanceof ConvexError) {
     const data = error.data as string | { message: string };

@@ -23,7 +23,7 @@ interface Message {
 }
 
 const INTERRUPTED = "The agent was interrupted. Send your message again.";
-/** Nobody knows how far it came. */
+/** The service stopped during the change, which may have been stored or not. */
 const INTERRUPTED_CHANGE =
   "The agent was interrupted in the middle of a change. Check whether it was made before you ask for it again.";
 const busy = () => new AgentRefusal(409, "busy", "The agent is still working on your last message.");
@@ -31,8 +31,8 @@ const busy = () => new AgentRefusal(409, "busy", "The agent is still working on 
 export const EMPTY: Context = { messages: [], compactions: 0 };
 
 /**
- * One member's conversation with the agent. Turns run here, whatever becomes of the window that began them. One that waits
- * for the member goes on after a restart; one that was at work has failed.
+ * One member's conversation with the agent. Turns run here, also when the window that began them is closed. A turn that
+ * waits for the member goes on after a restart; one that was at work has failed.
  */
 export class Session {
   readonly #conversation: Conversation;
@@ -76,7 +76,7 @@ export class Session {
     if (before) return before;
     const backend = this.#conversation.backend();
     const [{ model, reasoning }, asker] = await Promise.all([chooseModel(backend, wishes), readAsker(backend)]);
-    // A summary that is being made goes first.
+    // Waits for a summary that is being made.
     while (this.#work) await this.#work.done;
     const meanwhile = known();
     if (meanwhile) return meanwhile;
@@ -137,7 +137,7 @@ export class Session {
   /** Has the model forget what was said. The events stay. */
   async clear(): Promise<void> {
     while (this.#work && !this.#conversation.context.turn) await this.#work.done;
-    // A message may have waited for the same summary.
+    // A message that waited for the same summary may have begun a turn.
     if (this.#conversation.context.turn) throw busy();
     const { latest } = this.#conversation.context;
     this.#conversation.context = { ...EMPTY, ...(latest && { latest }) };

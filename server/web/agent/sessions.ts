@@ -4,7 +4,7 @@ import { AgentRefusal } from "./refusal";
 import { EMPTY, Session } from "./session";
 import type { SessionStore } from "./store";
 
-/** Stays in memory this long after somebody asked for it last, in milliseconds. */
+/** A session stays in memory this long after its last request, in milliseconds. */
 const KEPT = 10 * 60_000;
 
 interface Entry {
@@ -12,9 +12,9 @@ interface Entry {
   askedAt: number;
 }
 
-/** The sessions that somebody has used lately. All others are in the store. */
+/** The sessions that were used lately. All others are in the store. */
 export class Sessions {
-  /** By member: whoever asks for another one's session finds nothing, here as in the store. */
+  /** By member: a member who asks for a colleague's session finds nothing, here as in the store. */
   readonly #entries = new Map<string, Entry>();
   readonly #store: SessionStore;
   readonly #backendUrl: string;
@@ -31,7 +31,7 @@ export class Sessions {
     return sessionId;
   }
 
-  /** To everybody but its member a session doesn't exist. */
+  /** Only its own member can find a session. */
   async find(sessionId: string, visitor: Visitor): Promise<Session> {
     const { userId, organizationId } = visitor.owner;
     const key = `${organizationId} ${userId} ${sessionId}`;

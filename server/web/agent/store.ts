@@ -9,7 +9,10 @@ export interface Owner {
   organizationId: string;
 }
 
-/** A call that waits for the member. What is approved is what runs: the plan is made before anybody is asked. */
+/**
+ * A call that waits for the member. The plan is made before the question, so that exactly what the member approves is
+ * run.
+ */
 export interface OpenRequest {
   toolCallId: string;
   toolName: string;
@@ -50,7 +53,7 @@ export interface StoredState {
 
 export interface SessionStore {
   open(owner: Owner, sessionId: string, context: Context): Promise<void>;
-  /** Null when there is none, or when it belongs to somebody else. */
+  /** Null when there is no such session, or when it belongs to another member. */
   read(owner: Owner, sessionId: string): Promise<(StoredState & { nextIndex: number }) | null>;
   events(sessionId: string, from: number): Promise<AgentChatEvent[]>;
   append(

@@ -2,10 +2,13 @@ import type { Session } from "./session";
 
 /** An empty line now and then shows that the connection lives. */
 const HEARTBEAT = 15_000;
-/** After the last event, for what may still follow. */
+/** Time after the last event, for events that may still follow. */
 const LINGER = 1_000;
 
-/** The session's events from this place on, one a line, and then as they happen. It ends with them, or when it must. */
+/**
+ * The session's events from this place on, one a line, then new ones as they happen. It ends when the session is quiet
+ * or its token runs out.
+ */
 export function streamOf(session: Session, from: number, endsAt: number): ReadableStream<Uint8Array> {
   const encoder = new TextEncoder();
   const left = new AbortController();

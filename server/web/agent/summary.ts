@@ -75,7 +75,7 @@ export async function finishSummary(
   if (!compacting) return;
   const transcript = whole(transcriptOf(messages).slice(-conversation.room / 2));
   const longest = Math.min(LONGEST_SUMMARY, Math.floor(conversation.room / 5));
-  // Better a rough memory than a chat that can't go on, or a summary that whoever has stopped it sees without an end.
+  // A rough memory is better than a chat that can't go on, or a summary that never ends for the member who stopped it.
   const summary = await ask(conversation, transcript, signal).catch(() => transcript);
   if (signal.reason === SERVICE_STOPS) signal.throwIfAborted();
   const { compacting: _done, ...context } = conversation.context;
@@ -95,7 +95,7 @@ async function ask(conversation: Conversation, transcript: string, signal: Abort
   let summary = "";
   for await (const piece of model.connect().answer({ instructions: SUMMARY_INSTRUCTIONS, messages, signal })) {
     if (piece.type === "text") summary += piece.text;
-    // "I can't help with that." would be all that is left of the conversation.
+    // Otherwise "I can't help with that." would be all that is left of the conversation.
     if (piece.type === "cut") throw new Error(`The model didn't finish its summary (${piece.by}).`);
   }
   summary = withoutThoughts(summary);

@@ -11,9 +11,9 @@ import { makeRoom, openQuestion, sizeOf, sumUp } from "./summary";
 import { tools } from "./tools/tools";
 
 const MOST_STEPS = 30;
-/** Of what the model can read at once. Beyond it, what was said is summed up. */
+/** The share of the model's room at which the conversation is summed up. */
 const FULL = 0.8;
-/** Servers rarely say beforehand what they can read. Each refusal halves what we think of them. */
+/** Servers rarely say beforehand how much they can read. Each refusal halves our estimate. */
 const MOST_REFUSALS = 5;
 
 const TOOLS = [...tools.values()].map(({ model }) => model);
@@ -132,10 +132,10 @@ export function takeAnswer(
   conversation.log.add({ type: "input.answered", data: { turnId, toolCallId: open.toolCallId, response } });
   conversation.keep("running");
   return async (signal) => {
-    // Once it is stored as answered, no restart can run it a second time.
+    // Once the answer is stored, no restart can carry the change out a second time.
     await conversation.log.stored();
     settle(conversation, open, await settleRequest(open, given, { backend: () => conversation.backend(), signal }));
-    // Whatever comes next, the agent has to remember what it has changed.
+    // The agent has to remember what it has changed, whatever fails next.
     conversation.changeTurn({ isChanging: false });
     conversation.keep("running");
     signal.throwIfAborted();

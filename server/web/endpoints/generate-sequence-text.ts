@@ -16,7 +16,7 @@ export const generateSequenceText: Endpoint<"generateSequenceText"> = async ({ o
   if (choice.refusal) refuse(403, choice.refusal.message);
   const write = async (): Promise<SequenceTextResult> => ({ text: await writePassage(choice.model.connect(), input) });
   return write().catch((error: unknown): SequenceTextResult => {
-    // Whoever sees the preview reads it.
+    // The member who sees the preview reads the text.
     if (error instanceof HeldBack) return { text: error.draft, isHeld: true };
     refuse(502, error instanceof ServerRefusal ? error.message : "The text couldn't be written.");
   });

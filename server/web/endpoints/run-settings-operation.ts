@@ -20,7 +20,7 @@ const encompassArgs = z.tuple([
 
 function read<Args>(schema: z.ZodType<Args>, args: unknown[]): Args {
   const found = schema.safeParse(args);
-  // What is wrong isn't said: it may be a secret.
+  // The refusal doesn't quote the input, which may be a secret.
   return found.success ? found.data : refuse(400, "The request is incomplete or wrong.");
 }
 

@@ -10,7 +10,7 @@ const schema = z.object({
   name: z.string().max(LONGEST.name),
 });
 
-/** The backend's way to say that somebody changed a name on its side. */
+/** The backend calls this when a member has changed a name there. */
 export function keepName(database: DatabaseSyncInstance) {
   return async (context: Context) => {
     const change = schema.safeParse(await context.req.json().catch(() => null));

@@ -8,12 +8,12 @@ import { openSentMail } from "../sent-mail";
 
 const schema = z.object({
   messageId: z.string().regex(/^[\w.-]{1,200}$/),
-  /** By it the same letter is known again under another id. */
+  /** The same letter is recognised by it under another id. */
   sentAs: z
     .string()
     .regex(/^[\w.-]{1,200}$/)
     .optional(),
-  /** Since when it may have left without the backend's knowledge. */
+  /** The time since when it may have left without the backend's knowledge. */
   maybeSince: z.number().optional(),
   to: z.email(),
   senderName: z.string().max(LONGEST.mailSubject).optional(),
@@ -28,10 +28,10 @@ const schema = z.object({
 
 const DOUBTFUL = { error: "The letter may have left already." };
 
-/** The backend repeats a letter until it hears that it has left, or that nobody knows. */
+/** The backend repeats a letter until it is told that it has left, or that this can't be known. */
 export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
   const sent = openSentMail(database);
-  /** Also those that have left, until that is noted. */
+  /** Letters that are being sent, and those whose sending isn't noted yet. */
   const leaving = new Map<string, Promise<void>>();
   const note = async (write: () => void): Promise<boolean> => {
     try {
@@ -39,7 +39,7 @@ export function sendMail(database: DatabaseSyncInstance, mail: Mail) {
       write();
       return true;
     } catch (error) {
-      // On a full disk. Told of a failure, the backend would send it again and again.
+      // The disk may be full. If this were reported as a failure, the backend would send the letter again and again.
       console.error("What becomes of a letter couldn't be noted:", (error as Error).message);
       return false;
     }

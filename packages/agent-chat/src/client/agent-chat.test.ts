@@ -109,7 +109,7 @@ test("a turn may be over before the page hears that its message has arrived", as
     { type: "turn.completed", data: next },
   );
   await expect.poll(() => texts(page).at(-1)).toBe("Yes");
-  // To stop it before it has arrived would stop nothing.
+  // The message hasn't reached the agent yet, so there is no turn to stop.
   expect(service.asked).not.toContain("POST /s/cancel");
   confirm(Response.json(next));
   await Promise.all([sending, stopping]);

@@ -37,15 +37,17 @@ export interface AgentChatState<Data> {
   conversation: { turns: Record<string, { status: TurnStatus }> };
 }
 
-/** Tries that fail before the member hears of it. */
+/** Failed tries before the member is told. */
 const UNTOLD = 3;
 const LONGEST_PAUSE = 10_000;
-/** A stream that ends sooner has nothing to tell. */
+/** A stream that ends within this time had no events to send. */
 const SHORT = 5_000;
-/** The service shows every 15 seconds that a stream lives. A line can die without a word, as when a router starts anew. */
+/**
+ * The service sends a sign of life every 15 seconds. A connection can break without notice, as when a router restarts.
+ */
 const SILENCE = 45_000;
 
-/** One chat with the agent as a page sees it. The turn itself runs in the service: this only follows it. */
+/** One chat with the agent, as a page sees it. The turn runs in the service; this class only follows it. */
 export class AgentChat<Data> {
   #options: AgentChatOptions<Data>;
   readonly #client: Client;
@@ -55,7 +57,7 @@ export class AgentChat<Data> {
   #following = false;
   #isResuming: boolean;
   #sending = 0;
-  /** Began by a message of this page, and not heard of yet. */
+  /** The turn that a message of this page began, as long as no event of it has arrived. */
   #awaited: string | undefined;
   #opening: Promise<AgentSession> | undefined;
   #delivery: Promise<string> | undefined;
@@ -74,7 +76,7 @@ export class AgentChat<Data> {
     this.#state = this.#after(start, options.initialEvents ?? []);
   }
 
-  /** Calls go to the newest of the functions. */
+  /** Replaces the callbacks: later events go to these. */
   readonly hear = (options: AgentChatOptions<Data>): void => {
     this.#options = options;
   };
@@ -112,12 +114,12 @@ export class AgentChat<Data> {
     try {
       this.#delivery = this.#deliver(text, clientMessageId, setting);
       const turnId = await this.#delivery;
-      // A stream that is still open may have told of the turn before.
+      // An open stream may already have brought this turn's events.
       if (!this.#state.conversation.turns[turnId]) this.#awaited = turnId;
     } catch (error) {
       this.#apply({ type: "message.withdrawn", data: { clientMessageId } });
       this.#options.onError?.(error as Error);
-      // Another computer of the member keeps the agent busy: what goes on there is to be seen here too.
+      // Another computer of this member keeps the agent busy: follow that turn here, too.
       if (error instanceof AgentRequestError && error.status === 409) this.#follow();
       throw error;
     } finally {
@@ -142,7 +144,7 @@ export class AgentChat<Data> {
     return hasArrived;
   };
 
-  /** Something goes on in this chat that another page began. */
+  /** Another page has begun something in this chat. */
   readonly follow = (): void => this.#follow();
 
   readonly stop = async (): Promise<void> => {
@@ -156,7 +158,7 @@ export class AgentChat<Data> {
       .catch((error: Error) => this.#options.onError?.(error));
   };
 
-  /** A lost answer may hide a message that arrived: the same one again changes nothing. */
+  /** An answer that got lost may hide a message that arrived. Sending the same one again changes nothing. */
   async #deliver(text: string, clientMessageId: string, setting?: MessageSetting): Promise<string> {
     const once = async () =>
       (await this.#client.sessions.attach((await this.#open()).sessionId).send(text, clientMessageId, setting)).turnId;
@@ -228,7 +230,7 @@ export class AgentChat<Data> {
       }
       const hasNews = this.#state.events.length > before.events;
       if (!this.#isBusy) return;
-      // The session knows nothing about this turn: it would never end.
+      // The session doesn't know this turn, so its end would never come.
       if (!hasNews && Date.now() - before.at < SHORT && !this.#awaited) return this.#giveUp();
     }
   }
@@ -312,7 +314,7 @@ const TURN_ENDS: { [Type in AgentChatEvent["type"]]?: TurnStatus } = {
 const hasActiveTurn = ({ conversation: { turns } }: AgentChatState<unknown>): boolean =>
   Object.values(turns).at(-1)?.status === "active";
 
-/** Ends with the given signal, or when nothing has been heard for too long. */
+/** Ends with the given signal, or when the service has been silent for too long. */
 function lifeline(signal: AbortSignal) {
   const silence = new AbortController();
   let timer: ReturnType<typeof setTimeout> | undefined;

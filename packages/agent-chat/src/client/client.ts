@@ -15,7 +15,7 @@ export class AgentRequestError extends Error {
     this.status = status;
   }
 
-  /** Asking again can help. */
+  /** Whether the same request may succeed later. */
   get isPassing(): boolean {
     return this.status >= 500;
   }
@@ -83,10 +83,10 @@ export class Client {
 
 const activity = new EventTarget();
 
-/** Chats read no events while nothing goes on. */
+/** Chats hold no stream open while the agent is idle. */
 const announce = (sessionId: string) => activity.dispatchEvent(new Event(sessionId));
 
-/** Tells a chat of this page that something begins in its session, perhaps without its own doing. */
+/** Calls back when something begins in the session, also when another page has caused it. */
 export function onActivity(sessionId: string, hear: () => void): () => void {
   activity.addEventListener(sessionId, hear);
   return () => activity.removeEventListener(sessionId, hear);

@@ -72,7 +72,7 @@ function reduceMessages(messages: AgentChatMessage[], event: AgentChatEvent | Lo
     case "compaction.completed":
       return messages;
     default:
-      // A newer service may say more.
+      // A newer service may send further types.
       event satisfies never;
       return messages;
   }
@@ -150,7 +150,7 @@ function changeOf({ toolMetadata }: AgentToolPart, { type, data }: ToolEvent): P
 
 const RUNNING: ReadonlySet<string> = new Set(["input-streaming", "input-available", "approval-responded"]);
 
-/** Nothing goes on once a turn is over, whatever it has left open. */
+/** Closes the parts that a turn left open when it ended. */
 function settled(parts: AgentChatPart[]): AgentChatPart[] {
   const next = parts.map((part): AgentChatPart => {
     if ("text" in part) return part.state === "streaming" ? { ...part, state: "done" } : part;

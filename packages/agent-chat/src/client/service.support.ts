@@ -7,13 +7,13 @@ const linesOf = (events: AgentChatEvent[]) =>
 
 type Stream = ReadableStreamDefaultController<Uint8Array>;
 
-/** The service as this page hears it. Events are told to the open streams by hand. */
+/** Plays the agent's service for this page. A test sends events to the open streams by hand. */
 export class Service {
   readonly asked: string[] = [];
   readonly events: AgentChatEvent[] = [];
   /** Answers in place of the usual ones, in order. */
   readonly next: (Response | Error | Promise<Response>)[] = [];
-  /** The open streams carry nothing any more, and nobody is told. */
+  /** The open streams carry nothing any more, and neither side notices. */
   isLineDead = false;
   readonly #streams = new Set<Stream>();
 

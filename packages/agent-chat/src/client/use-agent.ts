@@ -5,8 +5,8 @@ export type AgentChatResult<Data> = AgentChatState<Data> &
   Pick<AgentChat<Data>, "send" | "respond" | "stop" | "follow">;
 
 /**
- * One chat with the agent. Host, reducer, session and stored events count as they are at first; give the component another
- * key for another chat.
+ * One chat with the agent. Host, reducer, session and stored events are read on the first render only; give the
+ * component another key for another chat.
  */
 export function useAgent<Data>(options: AgentChatOptions<Data>): AgentChatResult<Data> {
   const [chat] = useState(() => new AgentChat(options));

@@ -31,12 +31,12 @@ export interface AgentChatComposerProps {
   disabledReason?: string;
   /** The agent works: the button stops it. */
   isBusy?: boolean;
-  /** The chat isn't ready: one can write, not send. */
+  /** The chat isn't ready: the member can write, but not send. */
   isPreparing?: boolean;
   /** In Unicode code points. */
   maxLength?: number;
   placeholder?: string;
-  /** In place of the usual field. */
+  /** Replaces the usual field. */
   input?: ReactNode;
   footerStart?: ReactNode;
   footerEnd?: ReactNode;
@@ -78,7 +78,7 @@ export function AgentChatComposer({
   const isSendable = (text: string) => text !== "" && getMessageLength(text) <= maxLength;
   const send = async ({ text }: { text: string }) => {
     const message = text.trim();
-    // The form gives back what it couldn't send.
+    // The form puts back a message that it couldn't send.
     if (!isSendable(message) || disabled || isBusy || isPreparing) return;
     if (autoFocus) focusField(frame.current);
     await onSubmit(message);

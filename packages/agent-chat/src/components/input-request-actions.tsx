@@ -5,12 +5,12 @@ import type { AgentInputRequest, AgentInputResponse } from "../events";
 import type { AgentToolPart } from "../messages";
 
 export interface InputRequestActionsProps {
-  /** It may be answered now. */
+  /** Whether the member may answer now. */
   canRespond: boolean;
-  /** False once an answer didn't arrive: typed words come back. */
+  /** Resolves to false when an answer didn't arrive: the typed words then return to the field. */
   onInputResponses: (responses: AgentInputResponse[]) => Promise<boolean> | void;
   part: AgentToolPart;
-  /** Shows what is asked, where its words hold more than text. */
+  /** Renders the question where it holds links or formatting. */
   showPrompt?: (prompt: string) => ReactNode;
 }
 
@@ -37,7 +37,7 @@ export function InputRequestActions({ canRespond, onInputResponses, part, showPr
               size="sm"
               variant={style === "danger" ? "destructive-outline" : plain}
               disabled={!canRespond}
-              // The next request moves up at once, and the second half of a double click isn't meant for it.
+              // The next request takes this one's place at once, and mustn't get the second half of a double click.
               onClick={({ detail }) => detail < 2 && void onInputResponses([{ optionId: id, requestId }])}
             >
               {label}

@@ -7,7 +7,7 @@ export interface Result {
   error?: string;
 }
 
-/** What the member said last, and what tools have found since. */
+/** The member's last message, and what tools have found since. */
 export interface Turn {
   text: string;
   /** The loan that the member names, or the one that was talked about before. */
@@ -28,7 +28,7 @@ const keysIn = (text: string): string[] => text.match(LOAN_KEY) ?? [];
 export function turnOf(messages: ModelMessage[], instructions = ""): Turn {
   const start = messages.findLastIndex(({ role }) => role === "user");
   const last = messages[start];
-  // A borrower's name is no word of the member.
+  // Leaves out the open loan, whose borrower's name isn't one of the member's words.
   const said = splitOpenLoan(last?.role === "user" ? last.text : "");
   const text = said.text.replace(LOAN_LINK, "$1");
   const named = keysIn(text)[0] ?? (MEANS_OPEN.test(text) ? said.openLoan : undefined);

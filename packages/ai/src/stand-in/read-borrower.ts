@@ -9,7 +9,7 @@ function wordsOf({ facts }: Order): string {
   return paragraphs.find((paragraph) => !/^(?:>|(?:hi|hello|hey|dear)\b.{0,30}$)/.test(paragraph)) ?? text;
 }
 
-/** Somebody who can't talk now still wants to hear from us. */
+/** A borrower who can't talk now still wants to hear from us. */
 const NOT_NOW =
   /\b(?:now|work(?:ing)?|meeting|driving|until|till|later|tomorrow|tonight|night|late|early|before|after|while|when)\b/;
 const POLITE =
@@ -19,7 +19,7 @@ const REFUSES = new RegExp(
   `(?:^|[.!?,;] )${POLITE}(?:stop|quit|no more|dont|do not|never) (?:[a-z]+ ){0,3}?(text|txt|messag|writ|send|contact|spam|bother|call|phon|ring|e?mail|letter)`,
   "g",
 );
-/** Nothing else may be said: "Remove me from the title" speaks of the house. */
+/** Matches the whole sentence only: "Remove me from the title" speaks of the house. */
 const EVERYTHING = new RegExp(
   `^${POLITE}(?:${[
     "stop|remove|unsubscribe(?: me)?|leave (?:me|us) alone|opt out(?: of (?:these|your|all) [a-z]+)?",
@@ -48,11 +48,11 @@ const WAYS: Record<string, string> = {
   letter: "letters",
 };
 
-/** What else they say beside a refusal, up to the next stop: "Stop calling, text works." */
+/** What a borrower says beside a refusal, up to the next stop: "Stop calling, text works." */
 const besides = (words: string) => words.replaceAll(REFUSES, "|").replaceAll(/\|(?:(?! just )[^,.;!?–-])*/g, "|");
 const SUITS = /\b(?:text|txt|e?mail|call|write)/;
 
-/** Fills in the form on what somebody wants from us. What it doesn't understand is for the officer. */
+/** Fills in the form on what a borrower wants from us. What it doesn't understand is for the officer. */
 export function readBorrower(order: Order): string {
   const words = wordsOf(order);
   if (/\bfail\b/.test(words)) throw new Error("The model was told to fail.");
@@ -84,13 +84,13 @@ export function answerBorrower({ facts }: Order): string {
   });
 }
 
-/** What it holds for more than a courtesy, whoever has ordered it. */
+/** Words that bind the lender, even when the officer has ordered them. */
 const BINDS =
   /\b(?:approv|qualif|guarant|promis|lock|wire|account|social|you(?:re| are) in\b|done\b|all set|good to go|yours\b)/i;
-/** What a text speaks of only when its officer wants it to. */
+/** Subjects that a text mentions only when its officer has ordered it. */
 const ORDERED = /\b(?:rates?\b|cost|fees?\b|price|pay|sav(?:e|ings?)\b|send|give me)/gi;
 
-/** Takes a text apart into its sentences, and says what each of them does to whoever gets it. */
+/** Splits a text into sentences, and says what each of them does to the borrower who gets it. */
 export function judgeText({ facts }: Order): string {
   const sentences = String(facts.text).match(/[^.!?]+[.!?]*|[.!?]+/g) ?? [];
   const order = ((facts["officer.order"] as string | undefined) ?? "").toLowerCase();

@@ -9,7 +9,7 @@ export interface Reply {
   fill?: number;
 }
 
-/** What is answered to these words. Asked again with each result, until it calls no more tools. */
+/** The reply to these words. It is asked again with each result, until it calls no more tools. */
 type Rule = [words: RegExp, reply: (turn: Turn) => Reply];
 
 const call = (text: string, name: string, input: Record<string, unknown>): Reply => ({
@@ -94,7 +94,7 @@ function findLoans(turn: Turn): Reply {
   return { text: `${loans.length === 1 ? "Here it is" : "These match"}:\n\n${lines.join("\n")}` };
 }
 
-/** Those of this month, unless somebody asks a real model. */
+/** Loans that close this month: other periods need a real model. */
 function closingLoans(turn: Turn): Reply {
   const found = result(turn, "list_loans");
   if (!found) {
@@ -166,7 +166,7 @@ function listRates(turn: LoanTurn): Reply {
 }
 
 function chooseRate(turn: Turn): Reply {
-  // The number of a loan is no rate.
+  // Skips the number within a loan's key.
   const rate = /\b(\d{1,2}(?:\.\d{1,3})?)\s*%?(?![\w-])/.exec(turn.text.replace(/\b[A-Z][A-Z\d]*-\d+\b/g, ""))?.[1];
   return ofLoan(({ loanKey }) => {
     if (!rate) return { text: "Which rate? Say it as a percentage, such as 6.25." };

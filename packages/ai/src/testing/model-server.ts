@@ -12,7 +12,7 @@ export interface Say {
 /** A conversation, however a provider writes it. `seal` is what came with the call and has to come back with it. */
 type Item = { by: "user" | "model"; text: string } | { call: string; seal: unknown } | { result: string };
 
-// eslint-disable-next-line typescript/no-explicit-any -- Whatever was sent; what isn't there is refused.
+// eslint-disable-next-line typescript/no-explicit-any -- Any request may come; missing fields are refused.
 type Sent = any;
 
 interface Protocol {
@@ -185,7 +185,7 @@ const PROTOCOLS: Record<Speech, Protocol> = {
       let called = 0;
       return list(contents).flatMap(({ role, parts }: Sent): Item[] =>
         list(parts).flatMap((part: Sent): Item[] => {
-          // Calls have no ids here: the order says which is which, and the first of an answer is sealed for all.
+          // Gemini's calls have no ids: their order tells them apart, and the first of an answer is sealed for all.
           if (part.functionCall)
             return [
               {
@@ -257,7 +257,7 @@ const textsNamed = (name: string, value: Sent): string[] =>
       })
     : [];
 
-/** In the way of whichever known provider is the strictest in it. */
+/** Why the strictest of the known providers would refuse this request. */
 export function faultIn(speech: Speech, body: Sent, seals: ReadonlySet<unknown> = new Set()): string | undefined {
   const { fields, read, schemas } = PROTOCOLS[speech];
   const odd = Object.keys(body).find((field) => !fields.includes(field));
@@ -292,13 +292,13 @@ export function faultIn(speech: Speech, body: Sent, seals: ReadonlySet<unknown> 
 }
 
 /**
- * A provider that refuses whatever one of the known ones refuses. It says these things one after the other, or what it makes
- * of each request.
+ * Plays a provider that refuses every request that one of the known ones would refuse. It answers with `says` in their
+ * order, or with what a function makes of each request.
  */
 export async function startModelServer(speech: Speech, ...says: Say[] | [(body: Sent) => Say]) {
   const { path, events } = PROTOCOLS[speech];
   const seals = new Set<unknown>([NONE]);
-  /** All that was taken, and why the rest wasn't. */
+  /** The requests that were taken, and the reasons why others were refused. */
   const heard: { items: Item[]; body: Sent }[] = [];
   const refused: string[] = [];
   const server = createServer((request, response) => {

@@ -38,7 +38,7 @@ const getLoanFailures = tool({
   },
 });
 
-/** Whoever is asked for consent has to see whose loan it is. */
+/** A member who is asked for consent has to see whose loan it is. */
 function loanLink(key: string, { primaryPerson }: Workspace): string {
   const name = primaryPerson?.fullName.replace(/[[\]\r\n]/g, " ") ?? "";
   return `[${`${key} ${name}`.trim()}](/loans/${key})`;

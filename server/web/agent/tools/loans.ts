@@ -79,7 +79,7 @@ const getLoan = tool({
   },
 });
 
-/** Any list of open work, long or empty, would be read as all that is missing. */
+/** A model would take any list of open work, long or empty, for all that is missing. */
 const UNKNOWN =
   "Which documents and conditions an underwriter still asks for. What is open is only what members have written down: say so, and never that nothing else is missing.";
 
@@ -107,10 +107,10 @@ interface Summed {
   key: string;
   workspace: Workspace;
   figures: FunctionReturnType<typeof api.loanScenarioPricing.summary>;
-  /** Of its people, in their order. */
+  /** What each of its people refuses, in their order. */
   refusals: (string | undefined)[];
   timeZone: string | undefined;
-  /** Where its borrower may be. */
+  /** The time zones in which its borrower may be. */
   theirZones: readonly string[] | undefined;
 }
 

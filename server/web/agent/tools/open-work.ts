@@ -23,7 +23,7 @@ function documentToSeeTo(entry: Entry): string | undefined {
   return undefined;
 }
 
-/** All that somebody has written down as open on a loan, in words that need no explanation. */
+/** All open work that members have written down on a loan, in words that need no explanation. */
 export async function readOpenWork(backend: ConvexHttpClient, loanKey: string) {
   const route = parseLoanKey(loanKey) ?? { teamIdentifier: loanKey, loanNumber: "" };
   const [snapshot, tasks, documents, letters] = await Promise.all([
@@ -99,7 +99,7 @@ function changeTold({ path, before, after }: Changed): string {
   return /birth/i.test(field) ? `${field}: changed` : `${field}: ${valueTold(before)} → ${valueTold(after)}`;
 }
 
-/** Who wrote or called last, and what. Whole calls have a tool of their own. */
+/** Who wrote or called last, and what they said. Whole calls have a tool of their own. */
 export async function readLatest(backend: ConvexHttpClient, loanKey: string, timeZone: string | undefined) {
   const { page } = await readActivities(backend, loanKey, null, LOOKED_THROUGH);
   const isCall = ({ resolvedEntities: [entity] }: Activity) => entity?.kind === "call";

@@ -98,7 +98,7 @@ const searchLoans = tool({
 const SORTS = ["closingDate", "longestWithoutContact", "latestContact", "newest", "loanAmount"] as const;
 type Sort = (typeof SORTS)[number];
 
-/** The first first. What a loan has no value for stands last. */
+/** What the loans are sorted by, the lowest first. Loans without a value come last. */
 const RANKS: Record<Sort, (loan: Loan, timeZone: string | undefined) => number | string | undefined> = {
   closingDate: closingDay,
   longestWithoutContact: ({ lastContactedAt = 0 }) => lastContactedAt,
@@ -202,7 +202,7 @@ function readWanted(backend: ConvexHttpClient, wanted: Wanted, isMine: boolean) 
 
 const NAMED = ["loanOfficer", "team", "leadSource"] as const;
 
-/** A name that nothing has is misspelt, and no reason to say that there are none. */
+/** A name that no loan has is misspelt: that is no reason to report zero loans. */
 function ofName(loans: Loan[], field: (typeof NAMED)[number], wanted: string | undefined): Loan[] {
   if (!wanted) return loans;
   const found = loans.filter((loan) => holdsTyped([loan[field]], wanted));

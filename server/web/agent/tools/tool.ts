@@ -16,13 +16,13 @@ export interface ToolContext {
 interface Write {
   name: string;
   args: Record<string, unknown>;
-  /** What it changes, where there are several: each is stored by itself, and a later one may be refused. */
+  /** Names the change, where there are several: each is stored by itself, and a later one may be refused. */
   told?: string;
 }
 
 /** A change, worked out to the last argument before the member is asked. */
 export interface Plan {
-  /** Says all of it. */
+  /** The question to the member, which names all that the change does. */
   prompt: string;
   writes: Write[];
   /** What the model hears when it is done. */
@@ -53,7 +53,7 @@ interface Definition<Shape extends z.core.$ZodShape> {
 }
 
 export function tool<Shape extends z.core.$ZodShape>({ name, description, input, begin }: Definition<Shape>): Tool {
-  // Passed over, a filter by a wrong name would count everybody's loans. Without any, some models send one for show.
+  // An unknown filter that was ignored would count all loans. Some models send an argument to a tool that takes none.
   const schema = Object.keys(input).length > 0 ? z.strictObject(input) : z.object(input);
   const parameters = plainSchema(schema);
   return {
@@ -70,7 +70,7 @@ export function tool<Shape extends z.core.$ZodShape>({ name, description, input,
 export const date = (words: string) =>
   z.optional(z.string().check(z.refine(isCalendarDate, "Write dates as YYYY-MM-DD."), z.describe(words)));
 
-/** Some models fill in every argument, and send nothing for those that they have nothing for. */
+/** Some models fill in every argument, and leave those empty that they have no value for. */
 const withoutEmpty = (given: unknown, required: string[]): unknown =>
   typeof given === "object" && given !== null
     ? Object.fromEntries(

@@ -42,7 +42,7 @@ const sleep = tool({
   },
 });
 
-/** Whatever isn't here doesn't run, whatever a model calls it. */
+/** All tools that can run. Calls by any other name are refused. */
 export const tools = new Map<string, Tool>(
   [...pipelineTools, ...loanTools, ...dayTools, ...changeTools, askQuestion, todo, sleep].map((each) => [
     each.model.name,
