@@ -16,20 +16,22 @@ import { isSandbox } from "./partners/sandbox";
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-/** By then nobody expects the letter any more. */
+/** After three days a letter that couldn't leave is out of date. */
 const OLDEST = 72 * HOUR;
 
-/** Mail was away for so long that nobody need come any more. */
+/** Whether the meeting of an invitation has ended while the letter waited to leave. */
 function isOver({ calendar = "" }: Doc<"outgoingMail">): boolean {
   const [, day, time] = /^DTEND:(\d{8})T(\d{6})Z/m.exec(calendar) ?? [];
   const now = new Date().toISOString().replaceAll(/[-:]|\..*/g, "");
   return day !== undefined && `${day}T${time}` < now;
 }
 
-/** By what the web service knows that a letter has left already, and since when it may have. */
+/**
+ * The name under which the web service may have sent this letter already, and since when it may have left unnoticed.
+ */
 async function earlierOf(ctx: QueryCtx, { _creationTime }: Doc<"outgoingMail">, message: Doc<"emailMessages"> | null) {
   const [missed] = await missedFor(ctx, message ?? {}, _creationTime);
-  // A sequence whose data was brought back from a copy writes the same letter anew.
+  // When a backup is restored, a sequence writes the same letter again under a new id.
   const isOfRun = message && senderOf(ctx, message).runId;
   return { sentAs: isOfRun ? message.clientMessageId?.replace(":", "-") : undefined, maybeSince: missed?.from };
 }
@@ -37,7 +39,7 @@ type Earlier = Awaited<ReturnType<typeof earlierOf>>;
 
 const vId = { id: v.id("outgoingMail") };
 
-/** The letter, if it may leave now. */
+/** The letter, if it may leave now. Otherwise it is closed or put off. */
 export const take = internalMutation({
   args: vId,
   handler: async (ctx, { id }) => {
@@ -52,7 +54,7 @@ export const take = internalMutation({
     if (!permission || permission.kind === "yes")
       return letter && { ...letter, ...(await earlierOf(ctx, letter, message)) };
     if (permission.kind === "never") await close(ctx, letter, "failed");
-    // A sequence that goes on sends its letter anew.
+    // A paused sequence writes its letter again when it goes on.
     else await ctx.db.patch(id, { dueAt: permission.kind === "asleep" ? permission.until : UNTIL_ASKED });
     return null;
   },
@@ -63,7 +65,8 @@ export const send = internalAction({
   handler: async (ctx, { id }): Promise<null> => {
     const letter: (Doc<"outgoingMail"> & Earlier) | null = await ctx.runMutation(internal.mail.take, { id });
     if (!letter) return null;
-    // Somebody outside waits for a letter that can be answered. Shown as sent, it has to have left.
+    // A letter that can be answered goes to somebody outside: don't count it as sent when it was only written to a
+    // file.
     const mustLeave = letter.replyTo !== undefined && !isSandbox();
     const answer = await askWebService("mail", { ...without(letter, "_id", "_creationTime", "dueAt"), mustLeave });
     if (answer !== "away") await ctx.runMutation(internal.mail.storeResult, { id, answer });
@@ -71,7 +74,7 @@ export const send = internalAction({
   },
 });
 
-/** An invitation stands in no inbox here: only a letter can tell whoever waits for the guest. */
+/** Invitations aren't listed in any inbox, so the member learns only by a letter that one couldn't be delivered. */
 async function sendBack(ctx: MutationCtx, { messageId, to, subject, text, replyTo }: Doc<"outgoingMail">) {
   if (!replyTo) return;
   await sendMail(ctx, {
@@ -82,7 +85,7 @@ async function sendBack(ctx: MutationCtx, { messageId, to, subject, text, replyT
   });
 }
 
-/** Members see with their own letters what has become of them. */
+/** Shows the outcome with the member's own message. */
 async function close(
   ctx: MutationCtx,
   letter: Doc<"outgoingMail">,
@@ -113,13 +116,14 @@ export const storeResult = internalMutation({
   },
 });
 
-/** What hasn't left is tried again, ever more seldom. */
+/** Tries waiting letters again, at growing intervals. */
 export const repeat = internalMutation({
   args: {},
   handler: async (ctx) => {
     const { db, scheduler } = ctx;
     const now = Date.now();
-    // Long letters fewer at a time: were they too much for one call, nobody's mail would leave any more.
+    // Takes fewer letters at a time when they are long: a call that exceeds the platform's limits would block
+    // everybody's mail.
     const due = db.query("outgoingMail").withIndex("by_dueAt", (q) => q.lte("dueAt", now));
     for (const letter of await firstRows(due, 100)) {
       const { _id: id, _creationTime } = letter;

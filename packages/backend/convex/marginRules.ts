@@ -11,7 +11,7 @@ import { vMarginRuleFields } from "./schema/pricing";
 
 const { title, enabled, action, conditions } = vMarginRuleFields;
 
-/** Newest first. What stands in the base price is the administrators' secret. */
+/** Newest first. Only administrators see rules that are part of the base price. */
 export const list = memberQuery({
   right: "staff",
   otherwise: onePage([]),

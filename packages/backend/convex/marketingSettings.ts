@@ -42,7 +42,7 @@ export const getTextLogoUrl = memberQuery({
   handler: (ctx) => logoUrl(ctx, "textLogoStorageKey"),
 });
 
-/** An organisation has one record: two pages that make it at once get the same. */
+/** An organisation has one record: a second page that creates it gets the first one's. */
 export const create = memberMutation({
   right: "manage",
   args: { subdomain: v.string() },
@@ -50,7 +50,7 @@ export const create = memberMutation({
     const { _id: orgId, slug } = ctx.caller.organization;
     const stored = await settingsOf(ctx, orgId);
     if (stored) return stored._id;
-    // Nobody takes the address of another company.
+    // Two companies can't have the same address.
     if (subdomain !== slug) return { error: "Reload the page and try again." };
     const holder = await ctx.db
       .query("marketingSettings")

@@ -6,7 +6,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { formatLoanKey } from "@velto/loan/loan-key";
 import { canOpenLoan, loanById } from "./lib/loan/loanAccess";
 
-/** Oldest first, under the names that the borrowers have now. */
+/** Oldest first, with the borrowers' current names. */
 export const listMine = memberQuery({
   anyRole: true,
   args: {},

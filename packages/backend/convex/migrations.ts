@@ -6,7 +6,7 @@ import { migrateSome } from "./migrations/migration";
 import { moveNumbers } from "./migrations/moveNumbers";
 import { sealAnew } from "./migrations/sealAnew";
 
-/** An embedded deployment calls it at its start, until it says that nothing is left. */
+/** An embedded deployment calls this at its start until no migration is left. */
 export const next = internalMutation({
   args: {},
   returns: v.boolean(),

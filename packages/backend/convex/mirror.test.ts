@@ -83,7 +83,7 @@ test("somebody who left unread letters of years is out at once, and those about 
     const doctors = await insertThread(ctx, { ...letter, loanId: undefined, subject: "Your test results" });
     await listThread(ctx, (await ctx.db.get(doctors))!, caleb);
   });
-  // One that only the agent has answered.
+  // A question that only the agent has answered.
   await backend.run(async (ctx) => {
     const answer = { ...latestMessage, direction: "outbound" as const };
     const threadId = await insertThread(ctx, { ...letter, latestMessage: answer });

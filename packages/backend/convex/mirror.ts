@@ -29,7 +29,7 @@ const vChange = v.union(
   change("session", v.object({ expiresAt: v.string(), userId: v.string() })),
 );
 
-/** The sign-in service reports what changed among its people, organisations, memberships and sessions. */
+/** The sign-in service reports changes to its people, organisations, memberships and sessions. */
 export const apply = internalMutation({
   args: { changes: v.array(vChange) },
   handler: async (ctx, { changes }) => {
@@ -47,7 +47,7 @@ export const handOn = internalMutation({
   handler: (ctx, { membershipId }) => handOnWorkOf(ctx, membershipId),
 });
 
-/** False where this backend, brought back from a copy, would refuse whoever has just signed in. */
+/** False when this backend was restored from a backup that doesn't know the new session yet, and would refuse it. */
 export const knowsSession = internalQuery({
   args: { sessionId: v.string(), userId: v.string(), organizationId: v.optional(v.string()) },
   returns: v.boolean(),
@@ -63,7 +63,9 @@ export const knowsSession = internalQuery({
 const vPage = { cursor: v.union(v.string(), v.null()) };
 const PAGE = 500;
 
-/** Who belongs to an organisation as far as this side knows, for the sign-in service to compare. Null: no such organisation. */
+/**
+ * An organisation's members as this backend knows them, for the sign-in service to compare. Null: no such organisation.
+ */
 export const members = internalQuery({
   args: { ...vPage, organizationId: v.string() },
   handler: async (ctx, { organizationId, cursor }) => {
@@ -83,7 +85,10 @@ export const members = internalQuery({
   },
 });
 
-/** The same for sign-ins: one that has ended there must not go on here. */
+/**
+ * The sessions that this backend knows, for the sign-in service to compare: one that has ended there must not go on
+ * here.
+ */
 export const sessions = internalQuery({
   args: vPage,
   handler: async (ctx, { cursor }) => {

@@ -320,7 +320,7 @@ test.each([
   );
 });
 
-// Beside 389.12 for a car, 350 for a child and 150 for a second mortgage that comes with the loan.
+// Counted: 389.12 for a car, 350 for a child, and 150 for a second mortgage that comes with the loan.
 test.each([
   ["a second home, its mortgage of 1,400 and 310 beside it", "SecondHome", "Retain", 889.12 + 1710],
   ["a main home that stays, as that", "PrimaryResidence", "Retain", 889.12 + 1710],
@@ -352,7 +352,7 @@ test("a refinanced house is let for what the file says among the real estate", a
       .replace("<PropertyUsageType>PrimaryResidence", "<PropertyUsageType>Investment"),
   );
   const { subjectRentAmountCents } = await one.as("Caleb").query(api.loanScenarioPricing.summary, { loanKey });
-  // Less its second mortgage.
+  // The rent's share, less the house's second mortgage.
   expect(subjectRentAmountCents).toBe(1650_00 * 0.75 - 150_00);
 });
 
@@ -394,7 +394,7 @@ test("the points and the lender's credit that belong to the rate come along", as
   const costs = (await one.as("Caleb").query(api.loanFees.working, { loanKey }))!;
   expect(costs.lenderCreditAmountCents).toBe(2500_00);
   expect(costs.charges.find(({ chargeKey }) => chargeKey === "discountPoints")?.grossAmountCents).toBe(3413_33);
-  // A file without its prepaid items states no sum that could differ.
+  // A file without prepaid items states no total that could differ.
   expect(notes.filter((note) => note.startsWith("Closing costs"))).toEqual([]);
 });
 
@@ -526,7 +526,7 @@ test.each([
     .replace("</ASSETS>", `<ASSET>${house}</ASSET>$&`)
     .replace(">Purchase<", `>${purpose}<`)
     .replace("</RELATIONSHIPS>", `<RELATIONSHIP ${rests}/>$&`);
-  // Their own home's mortgage, which the new loan pays off.
+  // The mortgage on the borrowers' own home, which the new loan pays off.
   const owner = mover
     .replace("PayoffStatusIndicator>false<", "PayoffStatusIndicator>true<")
     .replace("<LiabilityType>Installment", "<LiabilityType>MortgageLoan")
@@ -635,7 +635,7 @@ test.each([
     ],
   ],
   ["undetermined", { income: 6400, debts: 0, dti: 27.8, payoffs: 231_000, cash: -5311.27 }, []],
-  // A second mortgage of 30,000 counts with 1 % a month beside the car; the file has 800 for both.
+  // A second mortgage of 30,000 counts with 1 % a month beside the car. The file states 800 for both.
   [
     "totals",
     { income: 9000, debts: 650, dti: 24.99, payoffs: 0, cash: 64_584.76 },
@@ -685,17 +685,17 @@ test("what other systems write bears on the price, and stands with whom it belon
   });
 });
 
-/** A loan's rows without what sets any two loans apart. Rows are told by what they say, and in no order. */
+/** A loan's rows without the ids and times in which any two loans differ. Their order doesn't count. */
 function comparable({ activities: _log, ...rows }: RowsOf): unknown {
   const names = new Map<string, string>([
     ...rows.loanPeople.map(({ _id, fullName }): [string, string] => [_id, fullName]),
     ...rows.loanEmployments.map(({ _id, employerName = "" }): [string, string] => [_id, employerName]),
   ]);
   const own = ["_id", "_creationTime", "updatedAt", "loanId", "contactId", "valueSealed", "reportedAs"];
-  // What a file has to state, also where nobody has said anything else.
+  // Facts that a file has to state even when nobody has entered them.
   own.push("isForeignIncome", "isSeasonalIncome", "isMainJob", "isSpecialRelationship", "ownershipInterestType");
   own.push("remainingTermMonths", "fundsSourceType", "propertyId", "borrowerIds");
-  // Agencies are told the payment that counts, where none is known.
+  // Files tell agencies the payment that counts where the debt itself has none.
   const loanLiabilities = rows.loanLiabilities.map(({ monthlyPayment, ...debt }) => ({
     monthlyPayment: countedPayment({ ...debt, monthlyPayment }, {}),
     ...debt,

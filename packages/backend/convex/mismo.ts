@@ -74,7 +74,7 @@ export const importNativeLoan = memberMutation({
       officerId: ctx.caller.membership._id,
       people: borrowers.map((borrower, position) => importedPerson(borrower, pairs[position]!, position === 0, orgId)),
       property: {
-        // How the home is used now says nothing of how its buyer will use it.
+        // How the owner uses the home now doesn't tell how its buyer will use it.
         ...importedProperty({
           ...subjectProperty,
           currentUsageType: undefined,
@@ -108,7 +108,7 @@ export const importNativeLoan = memberMutation({
   },
 });
 
-/** The reader's sentences are written for the member. None of them, and no log, quotes the file. */
+/** The reader's sentences are written for the member. Neither they nor the log quote the file. */
 function readFile(xml: string): Mismo34Loan {
   try {
     return parseMismo34Loan(xml).data;
@@ -179,7 +179,8 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   const besides = loansBeside(file);
   for (const debt of file.debts) {
     const liability = importedLiability(file, debt);
-    // Some systems list what is taken out with the loan among the debts as well. In a refinance it is a lien that stays.
+    // Some systems list a second mortgage that comes with a purchase among the debts as well. In a refinance it is a
+    // lien that stays.
     const isLien = [...MORTGAGES, ...JUNIOR_LIENS].includes(liability.type);
     const twin = isLien ? besides.findIndex(({ balance }) => balance === liability.balance) : -1;
     const isKnown = twin >= 0 && besides.splice(twin, 1).length > 0;
@@ -189,11 +190,11 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
       ...liability,
       ...(isKnown && isPurchase && { closesWithLoan: true }),
       ...(isLien && home && { propertyId: homes.get(home) }),
-      // Without a sale the borrowers pay it off themselves.
+      // Unless the home is sold, the borrowers pay its mortgage off themselves.
       ...(isPurchase && isLien && !endsWithSale(file, debt) && { isHomeKept: true }),
       ...ownedBy(debt.borrowerLabels),
     });
-    // Of a mortgage a no says something too: without it a refinance would pay it off.
+    // For a mortgage a stated "no" counts too: without it a refinance would pay the mortgage off.
     const isBeingPaidOff =
       debt.isBeingPaidOff || (MORTGAGES.includes(liability.type) ? debt.isBeingPaidOff : undefined);
     await storeChoice(ctx, loan, liabilityId, { isBeingPaidOff, isExcluded: debt.isExcluded });
@@ -219,7 +220,7 @@ async function storeBalanceSheet(ctx: MutationCtx, loan: CreatedLoan, file: Mism
   }
 }
 
-/** Whether the new loan pays a debt off, or leaves it out of account. */
+/** Stores whether the new loan pays a debt off, or leaves it out of account. */
 async function storeChoice(
   ctx: MutationCtx,
   { scenarioId }: CreatedLoan,
@@ -231,7 +232,7 @@ async function storeChoice(
   await ctx.db.insert("loanLiabilityChoices", { liabilityId, scenarioId, ...choice });
 }
 
-/** Names and addresses are a stranger's text, which must not turn into links or headings. */
+/** Names and addresses come from outside and must not turn into links or headings. */
 const plain = (text: string) => text.replace(/[\\`*_{}[\]()#+\-.!|<>~&]/g, "\\$&").replace(/\s+/g, " ");
 
 const counted = (count: number, one: string, many: string) => `${count} ${count === 1 ? one : many}`;

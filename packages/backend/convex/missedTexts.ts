@@ -4,9 +4,12 @@ import { keepWatch } from "./lib/absence";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 import { messagesPartner } from "./partners/messages";
 
-// What people write counts from the moment in which they wrote it, whether or not anybody was here to read it.
+// A text counts from the moment in which the borrower wrote it, also when this program was off then.
 
-/** Nothing leaves by itself while this doesn't run. */
+/**
+ * Records that the program runs. After an absence no automatic message leaves until the missed texts have been
+ * received.
+ */
 export const watch = internalMutation({ args: {}, handler: keepWatch });
 
 interface Some {
@@ -25,7 +28,7 @@ export const numbers = internalQuery({
   },
 });
 
-/** Takes in what people have written since then. Until that is done nothing leaves by itself. */
+/** Fetches the texts that came while the program was off. Until that is done no automatic message leaves. */
 export const receive = internalAction({
   args: { since: v.number() },
   handler: async (ctx, { since }): Promise<null> => {

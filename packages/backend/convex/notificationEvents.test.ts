@@ -44,7 +44,7 @@ test("a member hears of an event on the channels that are on for its kind, by ma
     Caleb: "loan_officer",
     Jordan: "borrower",
   });
-  // Jordan was an officer: borrowers hear nothing of others' loans.
+  // Jordan used to be an officer and is a borrower now, who hears nothing of others' loans.
   const membershipIds = [company.members.Nora!, company.members.Caleb!, company.members.Jordan!];
   const switches = (membershipId: (typeof membershipIds)[number], inApp: boolean, email: boolean) =>
     backend.run(async (ctx) => {
@@ -191,7 +191,7 @@ test("the bell counts and finds its news beside years of others that somebody he
         await ctx.db.insert("notificationEvents", { ...notice, payload, inApp, lastEventAt: Number(!inApp) });
     });
   await addNews(1, true, "No rate");
-  // Together more than one transaction may read.
+  // Together they exceed what one transaction may read.
   for (const _year of [1, 2]) await addNews(2200, false, "No rate. ".repeat(450));
   const nora = company.as("Nora");
   expect(await nora.query(api.notificationEvents.getUnreadCount, {})).toBe(1);

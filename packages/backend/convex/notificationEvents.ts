@@ -14,15 +14,15 @@ import { findOwnRow } from "./lib/rows";
 import { engagementTables } from "./schema/engagement";
 import { loanTables } from "./schema/loans";
 
-// What counts and what is listed stands in the notifications package, for pages too. The database reads the same rule as
+// The notifications package decides what counts and what is listed, for pages too. The database reads the same rule as
 // an expression.
 
-/** Calls show in places of their own, so the bell may leave them out. */
+/** The phone pages list calls themselves, so the bell may leave them out. */
 const PHONE_KINDS = ["missedCall", "voicemail"] as const;
 
-/** More than the bell has room for. It counts anew with each notification. */
+/** More than the bell can show. The count runs again with each notification. */
 const MOST_COUNTED = 500;
-/** A hosted deployment lets one call compute for a second. */
+/** A hosted deployment allows one call a second of computing. */
 const READ_AT_ONCE = 2000;
 
 type Row = FilterBuilder<DataModel["notificationEvents"]>;
@@ -34,11 +34,11 @@ const listed = (q: Row, { kind, includePhone = true }: NotificationFilters): Exp
     ...(includePhone ? [] : PHONE_KINDS.map((phoneKind) => q.neq(q.field("kind"), phoneKind))),
   );
 
-// Notices tell of other people's loans: who has become a borrower reads none of the earlier ones.
+// Notices tell of other people's loans: a member who has become a borrower no longer reads the earlier ones.
 
 /**
- * What the bell may show of a member's rows, newest last. The others, such as leads of which somebody hears by mail only,
- * would grow for ever among the unread ones: nobody can read them here.
+ * The rows of a member that the bell may show, newest last. Others, such as leads that a member hears of by mail only,
+ * are left out: nobody could read them here, so the unread ones would pile up.
  */
 const rowsOf = (
   { db }: QueryCtx,
@@ -101,11 +101,11 @@ export async function unreadNoticesOf(
   includePhone?: boolean,
 ): Promise<number> {
   const unread = rowsOf(ctx, membershipId, { unreadOnly: true }).order("desc");
-  // A live page would grow with all that comes.
+  // Without a limit a live page would grow with every new notification.
   return (await unread.filter((q) => listed(q, { includePhone })).take(MOST_COUNTED)).length;
 }
 
-/** An address for ten minutes. `requestId` asks for a fresh one. */
+/** An address that works for ten minutes. Another `requestId` asks for a fresh one. */
 export const getPlaybackUrl = memberQuery({
   right: "staff",
   otherwise: null,
@@ -117,7 +117,7 @@ export const getPlaybackUrl = memberQuery({
   },
 });
 
-/** For the others, where there are too many to be told at once. */
+/** Notifies the remaining members, where there are too many for one transaction. */
 export const tell = internalMutation({
   args: {
     membershipIds: v.array(v.id("organizationMemberships")),
@@ -159,12 +159,12 @@ export const markAllRead = memberMutation({
 
 const vReading = v.object({
   membershipId: v.id("organizationMemberships"),
-  /** What comes later is news. */
+  /** Notifications that come later stay unread. */
   until: v.number(),
   includePhone: v.optional(v.boolean()),
 });
 
-/** As many as one transaction holds; the next one goes on. */
+/** Marks as many as one transaction holds, then plans the next one. */
 async function readAll(ctx: MutationCtx, reading: Infer<typeof vReading>): Promise<void> {
   const { membershipId, until, includePhone } = reading;
   const unread = rowsOf(ctx, membershipId, { unreadOnly: true }).filter((q) =>

@@ -17,10 +17,10 @@ import { registrationsPartner } from "./partners/registrations";
 import { CompanyRefusal } from "./partners/twilioAccount";
 import { vNumberAssignment } from "./schema/voice";
 
-// Numbers between us and the telephone company. A wish to rent one is written down first: when the answer gets lost, the
-// company is asked what became of it.
+// Rents numbers from the telephone company and sets them up. A purchase is stored before it is made: when the answer
+// gets lost, the company is asked what became of it.
 
-/** By then a purchase has ended, or whoever made it is gone. */
+/** By then the purchase has ended, or the process that made it is gone. */
 const LONGEST_PURCHASE = 90_000;
 
 const UNTIL_VERIFIED = 24 * 3_600_000;
@@ -53,7 +53,7 @@ export const beginPurchase = internalMutation({
   },
 });
 
-/** With the company's name for the number it is ours. Who comes second gets what the first has brought. */
+/** Stores the rented number. When two calls finish the same purchase, the second gets the first one's number. */
 export const endPurchase = internalMutation({
   args: { ...vWanted, providerId: v.optional(v.string()) },
   handler: async (ctx, { orgId, phoneNumber, assignment, providerId }) => {
@@ -64,7 +64,10 @@ export const endPurchase = internalMutation({
   },
 });
 
-/** The purchase, while it has no end. The next question is planned with this one, in which the program may end. */
+/**
+ * Returns the purchase while it has no end, and plans the next check in the same transaction, as the program may end at
+ * any time.
+ */
 export const planFollowing = internalMutation({
   args: { purchaseId: v.id("numberPurchases") },
   handler: async (ctx, { purchaseId }) => {
@@ -74,7 +77,7 @@ export const planFollowing = internalMutation({
   },
 });
 
-/** A purchase without an end: what was rented is kept, what wasn't is forgotten. */
+/** Settles a purchase without an end: a number that was rented is kept, otherwise the purchase is forgotten. */
 export const followUp = internalAction({
   args: { purchaseId: v.id("numberPurchases") },
   handler: async (ctx, { purchaseId }): Promise<null> => {
@@ -91,7 +94,7 @@ export const followUp = internalAction({
   },
 });
 
-/** The number with what its organisation has registered, and the campaigns under which it can text. */
+/** The number with its organisation's registrations, and the campaigns under which it can text. */
 export const read = internalQuery({
   args: { numberId: v.id("telephonyNumbers") },
   handler: async (ctx, { numberId }) => {
@@ -109,7 +112,7 @@ export const read = internalQuery({
   },
 });
 
-/** Makes a number ready for calls, and for texts once their campaign is approved. May run again at any time. */
+/** Makes a number ready for calls, and for texts once their campaign is approved. Safe to run again. */
 export const setUp = internalAction({
   args: { numberId: v.id("telephonyNumbers") },
   handler: async (ctx, { numberId }): Promise<null> => {
@@ -120,7 +123,7 @@ export const setUp = internalAction({
     const partner = phoneNumbersPartner();
     await partner.setUp(providerId);
     if (!number.voiceReady) await ctx.runMutation(internal.numberSetUp.markVoiceReady, { numberId });
-    // Where the company says no, calls still go out, and are trusted less.
+    // If the company refuses, calls still go out, but carriers trust them less.
     await registrationsPartner()
       .addNumber(providerId, known)
       .catch((error: unknown) => {
@@ -146,15 +149,15 @@ export const endSetUp = internalMutation({
   args: { numberId: v.id("telephonyNumbers"), smsReady: v.boolean(), pool: v.string() },
   handler: async (ctx, { numberId, smsReady, pool }) => {
     const number = await ctx.db.get(numberId);
-    // Moved meanwhile, it needs the other campaign: a set-up of its own sees to that.
+    // The number has moved to another pool meanwhile, whose own set-up joins it to the right campaign.
     if (number?.assignment.type !== pool) return;
-    // Nobody tells us when a toll-free number was verified: it is asked for again.
+    // The company doesn't report when a toll-free number is verified, so ask again later.
     const setUpAt = number.numberType === "tollFree" && !smsReady ? Date.now() + UNTIL_VERIFIED : undefined;
     await ctx.db.patch(numberId, { smsReady, setUpAt });
   },
 });
 
-/** Begins anew what a failure or a restart has broken off. */
+/** Sets up again the numbers whose set-up failed or was cut off by a restart. */
 export const repeatSetUp = internalMutation({
   args: {},
   handler: async (ctx) => {

@@ -23,7 +23,7 @@ const runOf = (ctx: QueryCtx, workflowId: string): Promise<Run | null> =>
     .withIndex("by_workflowId", (q) => q.eq("workflowId", workflowId))
     .unique();
 
-/** The organisation's run while it is the current one. */
+/** The organisation's run, unless a newer one has replaced it. */
 async function currentRun(ctx: MemberQueryCtx, telephonyConfigId: string, workflowId?: string): Promise<Run> {
   const config = await ownRow(ctx, "telephonyConfigs", telephonyConfigId);
   const isCurrent = config.workflowId !== undefined && (workflowId ?? config.workflowId) === config.workflowId;
@@ -43,7 +43,7 @@ export const getWorkflowStatus = memberQuery({
     const canManage = hasRight(ctx.caller, "admin");
     return {
       ...without(run, "answers", "work", "reviewAt"),
-      // The rest of the staff sees how far it is, not the company's papers.
+      // Other members see the progress, but not the company's registration details.
       business: canManage ? { ...EMPTY_BUSINESS, ...run.business } : EMPTY_BUSINESS,
       canManage,
       canReplay: canManage && mayReplay(run),
@@ -51,7 +51,7 @@ export const getWorkflowStatus = memberQuery({
   },
 });
 
-/** Begins to set the phones up. Where somebody has begun, their run goes on. */
+/** Begins to set the phones up, or returns the run that is under way. */
 export const kickoff = memberMutation({
   right: "admin",
   args: { telephonyConfigId: v.optional(v.string()) },
@@ -122,7 +122,7 @@ export const submitInput = memberMutation({
       }
       case "a2p": {
         const { version, totalCents } = quoteFor(run.mode);
-        // Another price than today's is no consent: the run asks again, with today's.
+        // The member agreed to an earlier price: the run asks again, with today's.
         const isCurrent = input.quoteVersion === version && input.totalCents === totalCents;
         if (isCurrent) await ctx.db.patch(run._id, { answers: { ...answers, quoteVersion: version } });
         break;
@@ -136,7 +136,7 @@ export const submitInput = memberMutation({
 
 const TELLS_OF_BUSINESS = new Set(["business", "callerName", "brand"]);
 
-/** Corrected details go to the company once more, as changes of what is registered, and so does what was refused. */
+/** Corrected details go to the telephone company again, for what is registered already and for what was refused. */
 function outdated(registrations: Run["registrations"]): Run["registrations"] {
   const again = Object.entries(registrations)
     .filter(([name, { status }]) => TELLS_OF_BUSINESS.has(name) || status === "FAILED")
@@ -144,20 +144,20 @@ function outdated(registrations: Run["registrations"]): Run["registrations"] {
   return { ...registrations, ...Object.fromEntries(again) };
 }
 
-/** Goes on from the step that failed. */
+/** Continues with the step that failed. */
 export const retry = memberMutation({
   right: "admin",
   args: { telephonyConfigId: v.string() },
   handler: async (ctx, { telephonyConfigId }) => {
     const run = await currentRun(ctx, telephonyConfigId);
-    // A second press, or a colleague's, changes nothing.
+    // Pressed twice, or by two members: the first press counts.
     if (run.status !== "failed" || run.pendingInput) return;
     await ctx.db.patch(run._id, { answers: { ...run.answers, retries: (run.answers?.retries ?? 0) + 1 } });
     await continueOnboarding(ctx, run._id);
   },
 });
 
-/** Begins once more from the start, where registrations are only played. */
+/** Starts again from the beginning, only where registrations are played. */
 export const replay = memberMutation({
   right: "admin",
   args: { telephonyConfigId: v.string(), workflowId: v.string() },

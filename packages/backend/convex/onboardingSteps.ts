@@ -25,8 +25,8 @@ import {
 } from "./partners/registrations";
 import { vOfferedNumbers, vRegistrationState, vStepDetails } from "./schema/voice";
 
-// Sets a phone system up, step by step. Each step is written into its run before it begins and once it has ended, and may
-// be done again: the telephone company answers a repeat with what it has.
+// Sets a phone system up, step by step. The run records each step before it begins and once it has ended. A step may
+// run again: the telephone company answers a repeated request with what it has.
 
 type Run = Doc<"onboardingRuns">;
 
@@ -48,7 +48,7 @@ export const takeUp = internalMutation({
     if (!run?.work || run.work.stepId !== stepId || run.work.due !== due || run.status !== "inProgress") return null;
     const next = nextOf(run);
     if (next === "completed" || !("work" in next) || next.work !== run.work.name) {
-      // The price has changed since it was acknowledged, as with a newer version of this program.
+      // The price has changed since a member agreed to it, as after an update of this program.
       await ctx.db.patch(runId, { steps: run.steps.filter(({ id }) => id !== stepId) });
       await continueOnboarding(ctx, runId);
       return null;
@@ -59,7 +59,7 @@ export const takeUp = internalMutation({
       run,
       work: next.work,
       providerId: number ? (number.providerId ?? "") : "",
-      // The first number is for whoever sets the phones up, unless there is one already.
+      // The first number goes to the member who sets the phones up, unless they have one already.
       isForChooser: chooser !== undefined && !(await numberOf(ctx, chooser)),
     };
   },
@@ -92,7 +92,8 @@ async function rent(ctx: ActionCtx, { orgId, answers }: Run, isForChooser: boole
     const numberId = await rentNumber(ctx, { orgId, phoneNumber, assignment });
     return numberId ? { state: "done", numberId, details: [number] } : refused(TAKEN);
   } catch (error) {
-    // Another number may do; after any other failure the same one is tried again.
+    // If the company refused this number, the member chooses another; after any other failure the same one is tried
+    // again.
     if (error instanceof ConvexError && typeof error.data === "string") return refused(error.data);
     throw error;
   }
@@ -137,7 +138,7 @@ export const carryOut = internalAction({
   },
 });
 
-/** Whoever did the step is gone: the machine was off, or the answer got lost. */
+/** Takes over a step whose process has ended, or whose answer got lost. */
 export const followUp = internalMutation({
   args: { runId: v.id("onboardingRuns"), due: v.number() },
   handler: async (ctx, { runId, due }) => {
@@ -152,7 +153,7 @@ export const storeResult = internalMutation({
   args: { runId: v.id("onboardingRuns"), stepId: v.string(), outcome: vOutcome },
   handler: async (ctx, { runId, stepId, outcome }) => {
     const run = await ctx.db.get(runId);
-    // Another one has done it meanwhile, or the run was ended.
+    // The step was finished meanwhile, or the run was ended.
     if (run?.status !== "inProgress" || run.work?.stepId !== stepId) return;
     const { state, details, registration, numbers, numberId } = outcome;
     const changes: Partial<Run> = {
@@ -175,7 +176,10 @@ export const storeResult = internalMutation({
   },
 });
 
-/** An answer of the members doesn't do: a number that others have taken, or details that can't be verified. */
+/**
+ * Asks the members again when their answer can't be used: a number that others have taken, or details that can't be
+ * verified.
+ */
 async function askAnew(
   ctx: Parameters<typeof continueOnboarding>[0],
   { _id: runId, answers, work }: Run,
@@ -188,7 +192,7 @@ async function askAnew(
   await askForCorrection(ctx, runId);
 }
 
-/** Carriers look at campaigns for days after all is handed in. */
+/** Carriers take days to review a campaign after everything is handed in. */
 export const reviewCampaigns = internalAction({
   args: {},
   handler: async (ctx): Promise<null> => {
@@ -227,7 +231,7 @@ export const keepReview = internalMutation({
     const registrations = { ...run.registrations, [what]: state };
     await ctx.db.patch(runId, { registrations, ...(!isInReview(registrations) && { reviewAt: undefined }) });
     if (state.status === "APPROVED") await setUpNumbers(ctx, run.orgId);
-    // While a correction is under way, the end of it looks at all refusals.
+    // While a correction is under way, its own end looks at all refusals.
     if (state.status === "FAILED" && run.status === "completed") await askForCorrection(ctx, runId);
   },
 });

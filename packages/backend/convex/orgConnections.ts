@@ -26,7 +26,7 @@ import { organizationTables } from "./schema/organization";
 
 const { status: vStatus } = organizationTables.orgConnections.validator.fields;
 
-/** All other services are connected by functions of their own, which test the login or choose what is stored. */
+/** All other services are connected by functions of their own, which test the login or restrict what is stored. */
 const vTypedConfig = v.union(vEncompassConfig, vAriveConfig, vLodestarConfig);
 
 export const listForOrg = memberQuery({
@@ -52,12 +52,12 @@ function checkAddress(text: string): void {
   if (!isTaken) fail("Enter an address that begins with https://.");
 }
 
-/** Secrets arrive as they were sealed before; left out, the stored ones stay. */
+/** Stored secrets come back sealed; one that is left out keeps its stored value. */
 async function checkConfig(ctx: MemberMutationCtx, config: typeof vTypedConfig.type): Promise<void> {
   if (config.kind === "arive") {
     checkAddress(config.address);
     if (config.portalUrl) checkAddress(config.portalUrl);
-    // The stored one belongs to the address that was stored with it.
+    // A stored key is only valid for the address with which it was stored.
     if (!config.keyEncrypted) fail("Enter your API key.");
   }
   const { _id: orgId } = ctx.caller.organization;
@@ -69,7 +69,7 @@ async function checkConfig(ctx: MemberMutationCtx, config: typeof vTypedConfig.t
   }
 }
 
-/** Another account numbers its loans anew: there, ours would be somebody else's. */
+/** Another account has its own loan numbers: ours would name somebody else's loans there. */
 async function forgetNumbers(ctx: MemberMutationCtx, config: typeof vTypedConfig.type, isOther = false): Promise<void> {
   if (config.kind === "lodestar") return;
   const { _id: orgId } = ctx.caller.organization;
@@ -119,11 +119,11 @@ export const lpaSetupOptions = memberQuery({
 
 const vLpaLogin = {
   ...vFreddieMacConfig.pick("role", "username", "tpoNumber", "lenderBranch", "sponsoringLenderKey").fields,
-  /** Without one the stored password stays. */
+  /** Left out, the stored password stays. */
   password: v.optional(v.string()),
 };
 
-/** Asks Freddie Mac whether it knows a login, before it is stored. */
+/** Checks a login with Freddie Mac before it is stored. */
 export const testFreddieMac = memberAction({
   right: "manage",
   args: vLpaLogin,
@@ -151,7 +151,7 @@ export const saveFreddieMac = memberMutation({
   },
 });
 
-/** Reports of this service on assets and income go along with what is submitted to Loan Product Advisor. */
+/** Whether this service's reports on assets and income go along with submissions to Loan Product Advisor. */
 export const setVerificationEnabled = memberMutation({
   right: "manage",
   args: { kind: v.string(), enabled: v.boolean() },
@@ -166,7 +166,7 @@ export const setVerificationEnabled = memberMutation({
   },
 });
 
-/** Tells the older connection, which names no network, by which one its agency is reached. */
+/** Adds the network by which the agency is reached to an older connection that doesn't name it. */
 export const migrateCreditRoute = memberMutation({
   right: "manage",
   args: { id: v.id("orgConnections"), kind: v.string() },

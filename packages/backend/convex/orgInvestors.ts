@@ -6,7 +6,7 @@ import { fail } from "./lib/errors";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { organizationTables } from "./schema/organization";
 
-/** The investors that the organisation has taken up, enabled or not. */
+/** The investors that the organisation has added, enabled or not. */
 export const listMine = memberQuery({
   right: "staff",
   otherwise: [],
@@ -26,7 +26,7 @@ const investorOf = ({ db, caller }: MemberQueryCtx, nmlsId: string): Promise<Doc
     .withIndex("by_orgId_nmlsId", (q) => q.eq("orgId", caller.organization._id).eq("nmlsId", nmlsId))
     .unique();
 
-/** Leaves one that is there as it is. */
+/** Adds an investor. One that was added before stays as it is. */
 export const add = memberMutation({
   right: "manage",
   args: { nmlsId: v.string() },

@@ -25,7 +25,7 @@ export async function memberWithUser(ctx: QueryCtx, membership: Membership) {
   return memberResult(membership, await ctx.db.get(membership.userId));
 }
 
-/** The role carries the prefix of the sign-in service here: two screens compare with exactly that form. */
+/** The role has the sign-in service's prefix here: two screens compare it in that form. */
 export const getSelf = memberQuery({
   anyRole: true,
   args: {},
@@ -40,7 +40,7 @@ export const getSelf = memberQuery({
   },
 });
 
-/** Everybody who is or was a member: earlier officers still stand on their loans. */
+/** All present and former members: earlier officers still stand on their loans. */
 export const list = memberQuery({
   right: "staff",
   otherwise: [],

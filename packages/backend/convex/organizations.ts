@@ -23,7 +23,7 @@ export const getMine = memberQuery({
   },
 });
 
-/** The companies that the caller belongs to, and what waits for them in those that aren't open. */
+/** The companies that the caller belongs to, with unread counts for those that aren't open. */
 export const listMine = memberQuery({
   anyRole: true,
   args: {},
@@ -49,7 +49,7 @@ export const listMine = memberQuery({
   },
 });
 
-/** Sent while somebody types, so that a name may be empty for a moment. */
+/** Sent with each keystroke, so a name may be empty for a moment. */
 export const updateMine = memberMutation({
   right: "manage",
   args: {

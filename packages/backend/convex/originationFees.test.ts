@@ -32,7 +32,7 @@ test("form and switch of a fee leave each other's values alone, and what can't b
     { amount: { type: "percentage", value: 100.001 } },
     { amount: { type: "flat", value: 1.125 } },
     { amount: { type: "flat", value: -1 } },
-    // Each loan that it applies to would have costs beyond counting.
+    // With such a fee, the costs of each loan that it applies to would be meaningless.
     { amount: { type: "flat", value: 1e15 } },
   ] satisfies Partial<Fee>[])
     await expect(nora.mutation(api.originationFees.insert, { ...fee, ...wrong })).rejects.toThrow("Enter");
@@ -59,7 +59,7 @@ test("an FHA loan is charged by its conditions though nobody knows the home's va
     });
   await charge("Virginia Fee", "va");
   await charge("Oregon Fee", "or");
-  // Of the loan itself: the insurance premium that is financed with it costs nothing more.
+  // A percentage of the base amount: the financed insurance premium adds nothing to the fee.
   const percentage = { type: "percentage" as const, value: 1 };
   await nora.mutation(api.originationFees.insert, {
     name: "Origination",
@@ -72,7 +72,7 @@ test("an FHA loan is charged by its conditions though nobody knows the home's va
     { name: "Virginia Fee", amountCents: 895_00 },
     { name: "Origination", amountCents: 3000_00 },
   ]);
-  // Insurance doesn't depend on the value either.
+  // Insurance doesn't need the property's value either.
   expect(costs!.prepaidInsuranceAmountCents).not.toBeNull();
 });
 

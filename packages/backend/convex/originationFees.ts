@@ -40,7 +40,7 @@ const termsOf = ({ name, amount, conditions, enabled }: Doc<"originationFees">) 
 const tellAmount = (field: string, { amount }: Partial<Doc<"originationFees">>) =>
   field === "amount" && amount ? { value: amount.type === "flat" ? dollarText(amount.value) : `${amount.value}%` } : {};
 
-/** The switch and the form save apart, so that neither puts back what the other one changed. */
+/** The switch and the form save apart, so that neither undoes the other's change. */
 export const update = memberMutation({
   right: "manage",
   args: {

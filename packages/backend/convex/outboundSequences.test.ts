@@ -114,7 +114,7 @@ test("nobody enters a sequence whose letters can't leave", async () => {
     nora.mutation(api.outboundSequences.setForNewLeads, { sequenceId, isForNewLeads });
   await expect(choose(true)).rejects.toThrow(missing);
   await choose(false);
-  // Switched on first, it takes no letter either.
+  // A sequence that was switched on first refuses a letter, too.
   const calls = await nora.mutation(api.outboundSequences.create, { name: "Calls" });
   await nora.mutation(api.outboundSequences.setForNewLeads, { sequenceId: calls, isForNewLeads: true });
   const step = { id: "1", type: "email" as const, wait, subject: "", body: emptySequenceMessage };

@@ -58,7 +58,7 @@ export const create = memberMutation({
   },
 });
 
-/** Sent while somebody types, so that a name may be empty for a moment. */
+/** Sent with each keystroke, so a name may be empty for a moment. */
 export const update = memberMutation({
   right: "admin",
   args: {
@@ -90,7 +90,7 @@ export const change = memberMutation({
   },
 });
 
-/** When its outreach ends by itself; null follows the organisation's rules again. */
+/** When outreach ends by itself; null follows the organisation's rules again. */
 export const setStopRules = memberMutation({
   right: "admin",
   args: { sequenceId: v.string(), stopRules: v.union(v.object(vEngagementRuleFields), v.null()) },
@@ -100,7 +100,7 @@ export const setStopRules = memberMutation({
   },
 });
 
-/** Without the company's address its letters wouldn't leave, and nobody would know. */
+/** A sequence's letters don't leave without the company's address, so refuse early and say why. */
 async function requireSender(ctx: MemberMutationCtx, sequence: Doc<"outboundSequences">) {
   if ((await stepRowsOf(ctx, sequence._id)).some(({ step }) => step.type === "email"))
     letterEnding(ctx.caller.organization);
@@ -117,7 +117,7 @@ export const setForNewLeads = memberMutation({
   },
 });
 
-/** An old one among the others would send borrowers last year's offer. */
+/** If an old one were left among the active ones, borrowers would get last year's offer. */
 export const remove = memberMutation({
   right: "admin",
   args: { sequenceId: v.string() },
@@ -150,7 +150,7 @@ export const enroll = memberMutation({
   },
 });
 
-/** A sequence's runs, newest first. Of loans that the caller may not open nothing shows. */
+/** A sequence's runs, newest first, without those on loans that the caller may not open. */
 export const listRuns = memberQuery({
   right: "staff",
   args: { sequenceId: v.string(), paginationOpts: paginationOptsValidator },

@@ -3,7 +3,7 @@ import { changePermissions, permissionsOf } from "./lib/engagement/permissions";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 
-// Who wants to hear from us, and how. People also say it on the phone.
+// Who wants to hear from us, and how. Members change it here, since people also say it on the phone.
 
 const vAsked = { way: v.optional(v.string()), loanKey: v.optional(v.string()) };
 

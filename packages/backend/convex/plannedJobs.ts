@@ -3,7 +3,7 @@ import { v } from "convex/values";
 import { internal } from "./_generated/api";
 import { internalMutation } from "./lib/functions";
 
-/** Starts a job whose time has come. Whoever comes second finds no row any more. */
+/** Starts a job whose time has come. A second call finds no row and does nothing. */
 export const run = internalMutation({
   args: { id: v.id("plannedJobs") },
   handler: async (ctx, { id }) => {
@@ -16,7 +16,10 @@ export const run = internalMutation({
 
 const MINUTE = 60_000;
 
-/** Starts those that the platform has lost. One that can't be started is in nobody's way for an hour. */
+/**
+ * Starts the jobs whose timers the platform has lost. One that can't be started is put off for an hour, so that it
+ * doesn't block the others.
+ */
 export const takeUp = internalMutation({
   args: {},
   handler: async (ctx) => {

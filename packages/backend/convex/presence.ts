@@ -5,7 +5,7 @@ import { fail, NO_PERMISSION } from "./lib/errors";
 import { internalMutation, memberMutation, memberQuery, openMutation } from "./lib/functions";
 import { loanById } from "./lib/loan/loanAccess";
 
-/** Two missed beats and a little: a window that was killed says no goodbye. */
+/** Two missed beats and a little: a window that was killed doesn't sign off. */
 const LONGEST_SILENCE_MS = 25_000;
 
 /** Says that the member has the loan open in one more window, or still has. */
@@ -21,10 +21,10 @@ export const heartbeat = memberMutation({
       .withIndex("by_roomId", (q) => q.eq("roomId", loan._id))
       .collect();
     const own = sessions.find((session) => session.sessionId === sessionId && session.membershipId === membershipId);
-    // Whoever comes later joins those who are there.
+    // All members on the same loan share one room.
     const roomToken = sessions[0]?.roomToken ?? crypto.randomUUID();
     const sessionToken = own?.sessionToken ?? crypto.randomUUID();
-    // Data that was brought back from a copy has no jobs for whoever was here then.
+    // After a restore from a backup, the sessions of that time have no job that ends them.
     for (const { _id, lastBeatAt } of sessions)
       if (_id !== own?._id && Date.now() - lastBeatAt > 2 * LONGEST_SILENCE_MS) await ctx.db.delete(_id);
     if (own) await ctx.scheduler.cancel(own.expiryJobId);
@@ -50,7 +50,7 @@ interface Present {
   image?: string;
 }
 
-/** Each member once, however many windows are open. */
+/** Each member once, however many windows they have open. */
 export const list = memberQuery({
   right: "staff",
   args: { roomToken: v.string() },
@@ -74,7 +74,7 @@ export const list = memberQuery({
   },
 });
 
-/** Sent while a window closes, when nobody can wait for a fresh access token. */
+/** Sent while a window closes, when there is no time to get a fresh access token. */
 export const disconnect = openMutation({
   proof: "sessionToken",
   args: { sessionToken: v.string() },

@@ -24,7 +24,7 @@ async function hasLoans({ db }: QueryCtx, id: Id<"internalProducts">): Promise<b
   return loan !== null;
 }
 
-/** One loan of each type that has the product, however many have it. */
+/** One loan of each type that has the product, however many loans have it. */
 async function loansByType({ db }: QueryCtx, id: Id<"internalProducts">): Promise<Doc<"loanScenarios">[]> {
   const types = [undefined, ...LOAN_FAMILIES].flatMap((family) =>
     ([undefined, "dscr"] as const).map((incomeMethod) => ({ family, incomeMethod })),
@@ -76,7 +76,7 @@ export const save = memberMutation({
     const merged = stored
       ? mergeChange(stored, input, seen, { of: stored.name, lists: ["investorProductIds"] })
       : input;
-    // Fees, insurance and income of a loan rest on its type, which it got when the product was chosen.
+    // A loan got its type when the product was chosen, and its fees, insurance and income depend on that.
     const changesType = (loan: Doc<"loanScenarios">) =>
       keepsLoanType(loan, typedOf(stored!)) && !keepsLoanType(loan, typedOf(merged));
     if (stored && (await loansByType(ctx, stored._id)).some(changesType))

@@ -14,7 +14,7 @@ import { newestSheet } from "./lib/pricing/shelf";
 import { findOwnRow } from "./lib/rows";
 import { rateSheetPartner } from "./partners/rateSheets";
 
-/** The service has answered by then, or never will, as after a restart: nobody waits longer, and later requests ask anew. */
+/** By then the service has answered, or never will, as after a restart: the request ends, and later ones ask again. */
 const LONGEST_FETCH = 2 * 60_000;
 
 const runningFetches = ({ db }: QueryCtx, investorNmlsId: string) =>
@@ -29,7 +29,7 @@ async function endFetches(ctx: MutationCtx, investorNmlsId: string, end: End): P
   for (const { _id } of await runningFetches(ctx, investorNmlsId)) await ctx.db.patch(_id, end);
 }
 
-/** Asks for the investor's newest sheet. Requests that come while one is under way end with it. */
+/** Asks for the investor's newest sheet. Further requests while one is under way end together with it. */
 async function requestSheet(ctx: MutationCtx, orgId: Id<"organizations">, investorNmlsId: string) {
   const { delay } = rateSheetPartner();
   const running = await runningFetches(ctx, investorNmlsId);
@@ -41,7 +41,7 @@ async function requestSheet(ctx: MutationCtx, orgId: Id<"organizations">, invest
   return { workflowId };
 }
 
-/** Nobody waits for them, as for prices: they come later, and what fails leaves the earlier ones. */
+/** No page waits for guidelines, as some do for prices. A failure leaves the earlier ones in force. */
 async function requestGuidelines(ctx: MutationCtx, investorNmlsId: string): Promise<void> {
   await ctx.scheduler.runAfter(5000, internal.rateSheetFetching.fetchGuidelines, { investorNmlsId });
 }
@@ -72,7 +72,10 @@ export const kickoffManualRateSheetFetch = memberMutation({
   },
 });
 
-/** For an investor that was only just enabled. A job of its own: without the service it can be enabled all the same. */
+/**
+ * Fetches a newly enabled investor's sheet in a job of its own, so that the investor can be enabled while the service
+ * is away.
+ */
 export const fetchFirst = internalMutation({
   args: { orgId: v.id("organizations"), investorNmlsId: v.string() },
   handler: async (ctx, { orgId, investorNmlsId }) => {
@@ -83,7 +86,9 @@ export const fetchFirst = internalMutation({
 
 const HOUR = 60 * 60_000;
 
-/** Each day's sheets of the investors that somebody works with; what failed or was still the old one is asked for by the hour. */
+/**
+ * Fetches each day's sheets of the enabled investors; one that failed or hasn't changed is asked for again by the hour.
+ */
 export const fetchDaily = internalMutation({
   args: {},
   handler: async (ctx) => {
@@ -114,7 +119,7 @@ export const fetchDaily = internalMutation({
   },
 });
 
-/** Written again, so that whoever shows prices reads them anew. */
+/** Writes the sheet again, so that open pages read its prices anew. */
 export const comeIntoForce = internalMutation({
   args: { rateSheetId: v.id("investorRateSheets") },
   handler: async (ctx, { rateSheetId }) => {
@@ -151,7 +156,7 @@ export const fetchSheet = internalAction({
   },
 });
 
-/** Ends all that wait for this investor. After a failure the sheet of before stays in force. */
+/** Ends all requests that wait for this investor. After a failure the earlier sheet stays in force. */
 export const storeResult = internalMutation({
   args: { investorNmlsId: v.string(), stored: v.optional(vKeptSheet), fault: v.optional(v.string()) },
   handler: async (ctx, { investorNmlsId, stored, fault }) => {
@@ -162,7 +167,7 @@ export const storeResult = internalMutation({
   },
 });
 
-/** The first request gives up for all that joined it. */
+/** The first request times out for all that joined it. */
 export const giveUp = internalMutation({
   args: { workflowId: v.id("rateSheetFetches") },
   handler: async (ctx, { workflowId }) => {

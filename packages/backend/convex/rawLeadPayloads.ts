@@ -53,7 +53,7 @@ export const dropRefused = internalMutation({
   },
 });
 
-/** What the source sent, so that nobody is lost whom it named wrongly. */
+/** The refused lead as its source sent it, so that a member can still reach the person. */
 export const getRefused = memberQuery({
   right: "manage",
   otherwise: null,

@@ -102,7 +102,7 @@ async function open(...first: OutboundSequenceStep[]) {
   return { backend, company, nora, sequenceId, settle, enroll, say, pass, phone, email };
 }
 
-/** What each of them got from us after they had written, and what is refused by now. */
+/** What each borrower got from us after their reply, and what they are taken to refuse. */
 async function outcomes({ backend, phone, email }: Company, replies: readonly string[]) {
   return backend.run(async (ctx) => {
     const conversations = await ctx.db.query("smsConversations").collect();
@@ -285,7 +285,7 @@ test("a sequence that has waited since an earlier answer keeps no other one from
   expect(runs.map(({ paused }) => paused)).toEqual([true, true]);
 });
 
-/** A loan of the first borrower, and two sequences of one message each. */
+/** A second loan of the first borrower, and two sequences of one message each. */
 async function openLater() {
   const place = await open();
   const { company, nora, phone, email, settle } = place;
@@ -323,7 +323,7 @@ test.each([
         const owner = (await ctx.db.get(company.members.Nora!))!;
         await receiveMail(ctx, { owner, to: "", from: email(0), subject: "Hello", message: ENOUGH });
       });
-    // They are back as a new lead.
+    // The borrower comes back as a new lead.
     await backend.run((ctx) => ctx.db.patch(loanId, { state: "withdrawn" }));
     await begin(await addLoan(), "silence", "letter");
     const own = async () => (await bodies(place)).filter((body) => /^silence|^outbound/.test(body!));
@@ -367,7 +367,7 @@ test("messages on the recorder keep the dialer from their borrower until somebod
     await backend.mutation(internal.telephony.callEnded, end);
     calls.push((await backend.run((ctx) => ctx.db.get(voiceCallId)))!);
   }
-  // Both are written down after the second has taken the first one's place in the task.
+  // Both voicemails are transcribed after the second has replaced the first in the task.
   for (const { _id: voiceCallId, voicemailKey: key = "" } of calls)
     await backend.mutation(internal.transcripts.storeResult, { voiceCallId, key, text: "It's me again" });
   const mayCall = () =>
@@ -426,7 +426,7 @@ test("members see and change what somebody refused, and a corrected number is fr
   await enroll("2");
   await place.say(0, "STOP");
   await expect(change({ texts: true }, "It was a mistake")).rejects.toThrow('Only "START"');
-  // A stranger had the number.
+  // The number was a stranger's, and is corrected on the loan.
   const person = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").first())!);
   await nora.mutation(api.loanPeople.update, { personId: person._id, update: { mobilePhone: "+18045559999" } });
   expect(await nora.query(api.permissions.get, { loanKey })).toMatchObject({

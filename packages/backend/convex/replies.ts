@@ -11,9 +11,9 @@ import { firstRows } from "./lib/paging";
 import { textOf } from "./lib/sequences/answers";
 import { languageModel } from "./partners/languageModel";
 
-// Has a language model read what people answer, before anything else leaves to them by itself.
+// Has a language model read what people answer, before any further automatic message leaves to them.
 
-/** More may have been written since: it is read together. */
+/** More messages may have come since: they are read together. */
 const vReply = { replyId: v.id("unreadReplies"), count: v.number() };
 
 interface Open {
@@ -61,7 +61,7 @@ export const storeResult = internalMutation({
   },
 });
 
-/** What was being read when the program ended is left to the officer, and read once the model is back. */
+/** A reply whose reading was cut off by a restart goes to the officer, and is read once the model is back. */
 export const followUp = internalMutation({
   args: {},
   handler: async (ctx) => {

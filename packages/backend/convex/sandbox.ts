@@ -14,7 +14,7 @@ import { isSandbox } from "./partners/sandbox";
 import { ownNumber } from "./smsSandbox";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
 
-// What partners and other people would cause, raised by hand: `POST /sandbox/EVENT` with the arguments as JSON, and the
+// Raises by hand what partners and other people would cause: `POST /sandbox/EVENT` with the arguments as JSON, and the
 // `SANDBOX_KEY` of `addresses.json` in the data folder.
 
 /** A notice about a loan: `{kind, loanKey}` and whatever else its kind carries. */
@@ -135,7 +135,10 @@ const DELIVERIES: Record<string, FunctionReference<"action", "internal"> | undef
 const named = <Event>(events: Record<string, Event | undefined>, name: string) =>
   Object.hasOwn(events, name) ? events[name] : undefined;
 
-/** For who can read the data folder, not for everybody on this computer, and never beside real borrowers' messages. */
+/**
+ * Only for people who can read the data folder, not for everybody on this computer, and never beside real borrowers'
+ * messages.
+ */
 function isOpen(request: Request): boolean {
   const { SANDBOX_KEY: key } = process.env;
   if (!isSandbox() || hasPartner() || !key) return false;

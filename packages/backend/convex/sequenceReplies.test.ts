@@ -65,7 +65,7 @@ test.each<[string, (at: Place) => Promise<unknown>, (at: Place) => Promise<unkno
     expect((await nora.query(api.notificationEvents.list, { paginationOpts })).page).toMatchObject([
       { payload: { kind: "smsHandoff", reason: "Wants to hear no more from us." } },
     ]);
-    // They come back as a lead of another source.
+    // The borrowers come back as a lead of another source.
     const { _id: loanId } = await company.addLoan({ officer: "Nora" });
     const again = { loanId, requestId: "again", sequenceId };
     await expect(nora.mutation(api.outboundSequences.enroll, again)).rejects.toThrow("Ada Thornquist has opted out.");
@@ -110,7 +110,7 @@ test("who answers the last message of a sequence is heard, and goes on in the sa
   const [task, ...others] = await tasksAfter("Yes, please!");
   expect(others).toEqual([]);
   expect(await tasksAfter("After four.")).toEqual([{ _id: task!._id, lastMessagePreview: "After four." }]);
-  // Nobody has understood what they say next.
+  // The model doesn't understand the borrower's next message.
   await nora.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true });
   expect(await tasksAfter("Thank you")).toMatchObject([{ lastMessagePreview: "Thank you" }]);
 });

@@ -44,7 +44,7 @@ test("a year of a sequence sends everything once and on its day", async () => {
   const { backend, company, enroll, settle, pass, sent, run } = await open([
     text("silence 1", after(0, "minutes")),
     letter("A month", after(30, "days")),
-    // The clocks have changed by then.
+    // The clocks change within these 60 days.
     text("silence 2", after(60, "days")),
     call("3", after(90, "days")),
     text("silence 3", after(180, "days")),
@@ -326,7 +326,7 @@ test.each<[string, (place: Place, runId: string) => Promise<unknown>, number]>([
 
 test("the inbox shows that a text was withdrawn together with its loan", async () => {
   const { backend, nora, loanId, enroll, settle } = await open([text("silence", after(0, "minutes"))]);
-  // To this number the set-up takes for ever.
+  // The set-up for texts to this number never ends.
   const { _id: personId } = await backend.run(async (ctx) => (await ctx.db.query("loanPeople").first())!);
   await nora.mutation(api.loanPeople.update, { personId, update: { mobilePhone: "+18045550193" } });
   await enroll();
@@ -522,7 +522,7 @@ test("sequences of long letters go on, however many are due, and one that no run
   };
   const { backend, enroll } = await open([long("One"), long("Two")]);
   const runId = await enroll();
-  // Together more than one call may read.
+  // Together they exceed what one call may read.
   for (const _day of [1, 2])
     await backend.run(async ({ db }) => {
       const { _id, _creationTime, ...run } = (await db.get(runId))!;

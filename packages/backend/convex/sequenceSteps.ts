@@ -10,8 +10,8 @@ import { carryOut as carryOutStep, skipStep } from "./lib/sequences/carryOut";
 import { agentOptionsOf } from "./lib/organization/agentOptions";
 import { languageModel } from "./partners/languageModel";
 
-// Runs of sequences go on by their stored due times, asked for once a minute. A run that waits shorter has a timer as well;
-// whoever comes second finds the step done.
+// Sequences go on by their stored due times, checked once a minute. A run that waits less than that has a timer as
+// well; the later of the two finds the step done.
 
 const vRun = { runId: v.id("sequenceRuns") };
 const vStep = { ...vRun, stepId: v.id("outboundSequenceSteps") };
@@ -24,7 +24,8 @@ export const findDue = internalQuery({
       .withIndex("by_status_paused_nextDueAt", (q) =>
         q.eq("status", "running").eq("paused", false).gt("nextDueAt", 0).lte("nextDueAt", until),
       )
-      // Each run holds all its texts: a page that is too large would stop the sequences of all companies.
+      // Each run holds all its texts: a page that exceeds the platform's limits would stop the sequences of all
+      // companies.
       .paginate(inTime({ cursor, numItems: 100 }));
     return { runIds: page.map(({ _id }) => _id), cursor: isDone ? null : continueCursor };
   },
@@ -32,7 +33,7 @@ export const findDue = internalQuery({
 
 type Due = { runIds: Id<"sequenceRuns">[]; cursor: string | null };
 
-/** Each run has a transaction of its own, so that thousands don't hold up the pages of members. */
+/** Carries out each run in a transaction of its own, so that thousands of them don't hold up the members' pages. */
 export const carryOutDue = internalAction({
   args: {},
   handler: async (ctx): Promise<null> => {
@@ -75,7 +76,7 @@ export const modelRules = internalQuery({
   handler: (ctx, { orgId }) => agentOptionsOf(ctx, orgId),
 });
 
-/** Has the open passages of a message written. What can't be written is left to its fallback. */
+/** Has a model write the open passages of a message. One that can't be written gets its fallback text. */
 export const write = internalAction({
   args: {
     ...vStep,
@@ -86,7 +87,7 @@ export const write = internalAction({
     const rules: Doc<"agentOptions"> | null = await ctx.runQuery(internal.sequenceSteps.modelRules, { orgId });
     const writeOne = async (input: SequenceTextInput) => writePassage(languageModel(rules), input);
     const texts: Record<string, string> = {};
-    /** What only the officer may say. */
+    /** Passages that only the officer may send. */
     const drafts: Record<string, string> = {};
     await Promise.all(
       generations.map(async ({ id, input }) => {

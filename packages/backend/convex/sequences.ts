@@ -1,7 +1,7 @@
 import { memberQuery } from "./lib/functions";
 import { activeLeadSequences } from "./lib/sequences/leadSequences";
 
-/** What writes to new leads by itself, by name. */
+/** The sequences that write to new leads by themselves, by name. */
 export const listActiveLeadCreatedForImport = memberQuery({
   right: "staff",
   otherwise: [],

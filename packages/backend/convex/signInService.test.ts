@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** In small steps, each of which lets functions go on that wait for each other. */
+/** Passes the time in small steps, so that functions that wait for each other can go on. */
 async function pass(seconds: number): Promise<void> {
   for (let step = 0; step < seconds * 10; step++) await vi.advanceTimersByTimeAsync(100);
 }
@@ -27,7 +27,7 @@ test("the sign-in service ends with the name typed last, however slow or absent 
   vi.stubGlobal("fetch", async (_url: string, { body }: { body: string }) => {
     if (isAway) throw new TypeError("fetch failed");
     const { name } = JSON.parse(body) as { name: string };
-    // The first one is overtaken by all that follow.
+    // The first name arrives after all later ones.
     if (name === "Nora C") await new Promise((resolve) => setTimeout(resolve, 5000));
     arrived.push(name);
     return new Response("{}");

@@ -10,12 +10,12 @@ import { internalAction, internalQuery } from "./lib/functions";
 
 const vRow = { table: literals("user", "organization"), id: v.string() };
 
-/** Names are saved with every keystroke. Only the one that stays for a moment leaves. */
+/** Names are saved with every keystroke; only one that has stayed for a second is passed on. */
 const SETTLED = 1000;
-/** Until the next try when the service isn't there. */
+/** The pause before another try when the service can't be reached. */
 const AWAY = 60_000;
 
-/** Names that are edited here belong to the sign-in service as well: it shows them in its own lists and mails. */
+/** Passes an edited name on to the sign-in service, which shows it in its own lists and mails. */
 export async function passOnName(ctx: MutationCtx, table: "user" | "organization", id: string, name: string) {
   if (name.length > LONGEST.name) fail(`Use at most ${LONGEST.name} characters.`);
   if (name.trim()) await ctx.scheduler.runAfter(SETTLED, internal.signInService.rename, { table, id, name });
@@ -34,7 +34,7 @@ export const rename = internalAction({
     if ((await current()) !== name) return null;
     let sent: string | null = null;
     let next: string | null = name;
-    // A slow answer may have been overtaken by that of a later name: what is typed here last must also arrive last.
+    // Sends names one after the other: a slow request for an earlier name must not arrive after a later one.
     while (next?.trim() && next !== sent) {
       if (!(await send({ ...row, name: next }))) {
         await ctx.scheduler.runAfter(AWAY, internal.signInService.rename, { ...row, name: next });
@@ -47,13 +47,13 @@ export const rename = internalAction({
   },
 });
 
-/** Nobody gets in while the service can't be reached from here: its keys say who is who. */
+/** Whether this backend can reach the sign-in service. Without its keys nobody can sign in. */
 export const isReached = internalAction({
   args: {},
   handler: async (): Promise<boolean> => (await askWebService("reached", {})) === "done",
 });
 
-/** Whether the service has heard of it. A name that it refuses is no better at another time. */
+/** Whether the service has received the name. One that it refuses isn't sent again. */
 async function send(change: { table: string; id: string; name: string }): Promise<boolean> {
   const answer = await askWebService("names", change);
   if (answer === "refused") throw new Error("The sign-in service refused a name.");

@@ -15,7 +15,7 @@ import { unreadCountOf } from "./lib/messages/unread";
 const NORA = "+16145550101";
 const ADA = "+18045550101";
 
-/** Whatever a test has done to messages: lists show the latest ones as they are, and the unread ones are counted. */
+/** Checks after each test that lists show the latest messages as they are, and that unread ones are counted right. */
 let checkLists: (() => Promise<void>) | undefined;
 
 beforeEach(() => {
@@ -70,7 +70,7 @@ async function open() {
     (await row(conversationId)).messages.map((one) => [one.body, one.submissionState, one.deliveryStatus]);
   const receive = (from: string, body: string, externalId = body) =>
     backend.mutation(internal.smsDelivery.receiveSms, { from, to: NORA, body, externalId });
-  /** What was to be done goes with whoever was at it. */
+  /** Ends the running jobs, as the end of the program does. */
   const cutOff = () =>
     backend.run(async (ctx) => {
       for (const { _id } of await ctx.db.system.query("_scheduled_functions").collect())
@@ -194,7 +194,7 @@ test.each([
   const [message] = (await row(id)).messages;
   expect([message!.submissionState, message!.deliveryStatus]).toEqual(states);
   expect(message!.submitError).toBe(submitError);
-  // What a member wrote is never unread.
+  // A member's own message is never unread.
   expect((await row(id)).isUnread).toBe(false);
   const log = { loanKey: "COM-001", paginationOpts: { cursor: null, numItems: 1 } };
   const { page } = await nora.query(api.loanActivities.list, log);
@@ -303,7 +303,7 @@ test("a text whose hand-over was cut off is asked for and never sent on a guess"
   vi.setSystemTime(Date.now() + 30_000);
   await backend.mutation(internal.smsDelivery.followUp, job);
   expect(await said(id)).toEqual([["silence", "uncertain", "send"]]);
-  // It ends once more, while it asks what became of the text.
+  // The program ends again while it asks what became of the text.
   await cutOff();
   expect(await backend.mutation(internal.smsDelivery.beginAsking, { ...job, pause: 10_000 })).toHaveLength(1);
   await settle();
@@ -360,7 +360,7 @@ test("whoever asked for no texts is named to those who write to several, and kee
   for (const mobilePhone of ["804555", "8045550", "804-555-0199"])
     await nora.mutation(api.loanPeople.update, { personId: person._id, update: { mobilePhone } });
   await expect(nora.mutation(api.sms.create, { recipients: [ADA] })).rejects.toThrow("opted out");
-  // Two others who share the number from now on.
+  // Two other people who share the number from now on.
   const people = ["Ben", "Eva"].map((firstName) => ({
     firstName,
     mobilePhone: ADA,
@@ -389,7 +389,7 @@ test("people are called in the inbox as in their loans", async () => {
   expect(found.page).toMatchObject([
     { row: { participants: [{}, { name: "Ben Ortiz", entity: { kind: "contact" } }] } },
   ]);
-  // A couple with one telephone: the loan says who is meant.
+  // A couple shares one telephone: the loan tells who is meant.
   const people = ["Ada", "Eli"].map((firstName) => ({
     firstName,
     lastName: "Thornquist",
@@ -473,7 +473,7 @@ test("a conversation is about the loan that it was last written from", async () 
   const entries = await backend.run(async (ctx) => ctx.db.query("activities").collect());
   const texts = entries.filter(({ event }) => event.kind === "messaged");
   expect(texts.map((entry) => entry.loanId)).toEqual([loanId, second, second]);
-  // Somebody replaced Ben among the recipients of a text that was begun on his loan.
+  // The member replaced Ben among the recipients of a text that was begun on his loan.
   expect(await loanAfter(bens)).toBe(second);
 });
 
@@ -498,7 +498,7 @@ test("a sender who writes every day about something else is still heard", async 
   const desk = { name: "", address: "desk@investor.example" };
   const latestMessage = { direction: "inbound" as const, from: desk, to: [], message: "Up. ".repeat(25_000) };
   const earlier = { orgId: company.orgId, timestamp: "", latestMessage, strangerAddress: desk.address };
-  // Together more than one transaction may read.
+  // Together they exceed what one transaction may read.
   for (const month of [1, 2, 3])
     await backend.run(async (ctx) => {
       for (let day = 1; day < 60; day++) await insertThread(ctx, { ...earlier, subject: `Prices of ${month}/${day}` });
@@ -518,7 +518,7 @@ test("a text is there at once below years of letters", async () => {
   const [now, membershipId] = [Date.now(), company.members["Nora"]!];
   const letter = { orgId: company.orgId, membershipId, kind: "email" as const, searchText: "Up. ".repeat(1000) };
   const state = { archived: false, isUnread: false, markedUnread: false, unreadCount: 0 };
-  // Together more than one transaction may read.
+  // Together they exceed what one transaction may read.
   for (const year of [1, 2])
     await backend.run(async (ctx) => {
       for (let count = 0; count < 2200; count++)
@@ -534,7 +534,7 @@ test("a text is there at once below years of letters", async () => {
     expect((await nora.query(api.inbox.list, { ...wanted, paginationOpts })).page).toMatchObject([{ row: text[0] }]);
   for (const wanted of [{}, { unreadOnly: true }, { search: "hello" }])
     expect((await nora.query(api.sms.list, { ...wanted, paginationOpts })).page).toMatchObject(text);
-  // Of the letters a search looks through as many as it may.
+  // A search looks through a limited number of letters.
   expect((await nora.query(api.inbox.list, { search: "hello", paginationOpts })).page).toEqual([]);
   checkLists = undefined;
 });
@@ -544,13 +544,13 @@ test("of more unread letters than one call may read, all are counted in the end"
   const owner = { orgId: company.orgId, membershipId: company.members["Nora"]! };
   const unread = { ...owner, kind: "email" as const, isUnread: true, markedUnread: false, unreadCount: 1 };
   await backend.run(async (ctx) => {
-    // As versions without a total have left them.
+    // Rows of versions that didn't store a total.
     for (let activityAt = 0; activityAt < 2003; activityAt++)
       await withoutTriggers(ctx).db.insert("inboxItems", { ...unread, archived: false, searchText: "", activityAt });
     for (const { _id } of await ctx.db.query("inboxItems").take(4)) await ctx.db.patch(_id, { archived: true });
   });
   expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(1999);
-  // A total that was begun too low.
+  // A stored total that is too low.
   await backend.run(async (ctx) => {
     await ctx.db.patch((await ctx.db.query("inboxCounts").first())!._id, { unread: 1 });
     for (const { _id } of await ctx.db.query("inboxItems").order("desc").take(3))
@@ -655,7 +655,7 @@ test("a text to somebody who left reaches whoever works the sender's loan", asyn
   const { page } = await company.as("Nora").query(api.sms.list, { paginationOpts: { cursor: null, numItems: 5 } });
   expect(page).toMatchObject([{ unreadCount: 2 }]);
   expect(await bodies("Nora"), "Ada's letter was for Caleb alone").toBe(1);
-  // What waited unread came along.
+  // Messages that waited unread came along.
   expect(await said(page[0]!.conversation._id)).toEqual([
     ["Hello Caleb", undefined, "delivered"],
     ["Are you there?", undefined, "delivered"],

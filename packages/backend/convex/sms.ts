@@ -40,10 +40,10 @@ const LIMITS = {
   maxBodyLength: LONGEST.smsText,
 };
 
-/** A draft may be longer than what can be sent: it is cut by its writer, not by us. */
+/** A draft may be longer than a text that can be sent: the member shortens it, not we. */
 const LONGEST_DRAFT = 50_000;
 
-/** What the member can send with. */
+/** The number with which the member can send texts. */
 export const viewer = memberQuery({
   anyRole: true,
   args: {},
@@ -104,7 +104,7 @@ export const listMessages = memberQuery({
   },
 });
 
-/** Links keep the names that conversations once had. */
+/** Old links name conversations by their earlier ids. */
 export const resolveLegacy = memberQuery({
   right: "staff",
   otherwise: null,
@@ -128,7 +128,7 @@ export const create = memberMutation({
     if (recipients.length === 0 || recipients.length < given.length) fail("Choose each recipient once.");
     if (recipients.length > LIMITS.maxRecipients) fail(`Choose up to ${LIMITS.maxRecipients} recipients.`);
     const { _id, archived } = await openConversation(ctx, ctx.caller.membership, recipients, loan?._id);
-    // Whoever writes to somebody anew isn't done with them.
+    // A member who writes to somebody again wants their archived conversation back.
     if (archived) await archive(ctx, _id, false);
     return _id;
   },
@@ -147,7 +147,7 @@ export const retrySetup = memberMutation({
 
 type Media = Doc<"smsMessages">["attachments"][number];
 
-/** What a page says of a file isn't relied on: only the member's own uploads go out, described as they arrived. */
+/** Don't trust the page's description of a file: only the member's own uploads go out, described as they arrived. */
 async function ownMedia(ctx: MemberMutationCtx, key: string): Promise<Media> {
   const file = await takeFile(ctx, key, "smsMedia");
   if (file.membershipId !== ctx.caller.membership._id) fail("Upload the file again.");
@@ -170,14 +170,14 @@ async function clearDraft(ctx: MemberMutationCtx, item: Item, version: number | 
 
 const nextVersion = (version: number) => Math.max(Date.now(), version + 1);
 
-/** Asked again in the moment in which something is sent. */
+/** Checks once more at the moment of sending. */
 async function checkSending(ctx: MemberMutationCtx, conversation: Conversation): Promise<void> {
   const recipients = (await participantsOf(ctx, conversation._id)).filter(isRecipient);
   const reason = await refusal(ctx, conversation, recipients);
   if (reason) fail(asSentence(reason));
 }
 
-/** Stores a message once, however often it is sent, and has it handed over. */
+/** Stores a message once, however often the page sends it, and has it handed over. */
 export const send = memberMutation({
   right: "staff",
   args: {
@@ -213,7 +213,7 @@ export const send = memberMutation({
     const message = await submitText(ctx, conversation, text, byCaller(ctx));
     await readByAnswering(ctx, ctx.caller.membership._id, message);
     const [only, ...others] = (await participantsOf(ctx, conversation._id)).filter(isRecipient);
-    // What goes to several people answers none of them.
+    // A text to several people doesn't answer a question of one of them.
     if (only && others.length === 0)
       await tellTasksOfAnswer(ctx, ctx.caller.membership, {
         medium: "sms",
@@ -249,7 +249,10 @@ export const retry = memberMutation({
   },
 });
 
-/** Compared and set: a draft that another window has changed meanwhile comes back instead of being replaced. */
+/**
+ * Stores a draft only over the version that the page knows. Otherwise it returns the stored draft, which another window
+ * has changed.
+ */
 export const saveDraft = memberMutation({
   right: "staff",
   args: {
@@ -281,7 +284,7 @@ export const syncRead = memberMutation({
   args: { conversationId: v.string(), markedUnread: v.boolean(), throughIndex: v.number(), updatedAt: v.number() },
   handler: async (ctx, { conversationId, throughIndex, ...read }) => {
     const { conversation, item } = await ownConversation(ctx, conversationId);
-    // What hasn't come yet can't have been read.
+    // A page can't mark messages as read that haven't come yet.
     const last = (conversation.nextIndex ?? 0) - 1;
     await mergeRead(ctx, item, { ...read, throughIndex: Math.min(throughIndex, last) });
     return null;
@@ -327,7 +330,7 @@ export const registerAttachment = memberMutation({
   },
 });
 
-/** An address for the system's browser, which has no session: it ends after ten minutes. */
+/** An address for the system's browser, which has no session. It works for ten minutes. */
 export const openAttachment = memberMutation({
   right: "staff",
   args: { messageId: v.string(), storageId: v.string() },

@@ -28,11 +28,11 @@ import { MAY_HAVE_LEFT } from "./lib/loan/sequenceRuns";
 import { missedFor, senderOf } from "./lib/sequences/sentByRun";
 import { type HandedOver, messagesPartner, type OutgoingText } from "./partners/messages";
 
-// Texts on their way between us and the telephone company. A text is handed over once: an answer that got lost is asked for,
-// and only the member sends again.
+// Hands texts over to the telephone company, each of them once. When the answer gets lost, the company is asked; only
+// the member sends a text again.
 
 const ASK_AGAIN = 15_000;
-/** So long the company is waited for. */
+/** How long to wait for the company's answer. */
 const LONGEST_SENDING = 15_000;
 const LONGEST_PAUSE = 10 * 60_000;
 const DAY = 86_400_000;
@@ -48,7 +48,7 @@ export const readSetUp = internalQuery({
   },
 });
 
-/** Makes a new conversation ready. May run again at any time. */
+/** Makes a new conversation ready to send. Safe to run again. */
 export const setUp = internalAction({
   args: { conversationId: v.id("smsConversations") },
   handler: async (ctx, { conversationId }): Promise<null> => {
@@ -74,7 +74,7 @@ export const finishSetUp = internalMutation({
     const updatedAt = Date.now();
     const outcome = setupError ? { setupError } : { state: "active" as const };
     await ctx.db.patch(conversationId, { ...outcome, setUpAt: undefined, updatedAt });
-    // What functions wrote before it was ready.
+    // Texts that were written before the conversation was ready.
     const waiting = await ctx.db
       .query("smsMessages")
       .withIndex("by_conversationId_index", (q) => q.eq("conversationId", conversationId))
@@ -87,7 +87,7 @@ export const finishSetUp = internalMutation({
   },
 });
 
-/** Set-ups that a restart has broken off would leave their conversations mute for ever. */
+/** Repeats set-ups that a restart has cut off: their conversations could never send. */
 export const repeatSetUps = internalMutation({
   args: {},
   handler: async (ctx) => {
@@ -99,7 +99,7 @@ export const repeatSetUps = internalMutation({
   },
 });
 
-/** `at` is when this attempt was submitted. */
+/** `at` is when the member submitted this attempt. */
 const vJob = { messageId: v.id("smsMessages"), attempt: v.number(), at: v.number() };
 type Job = { messageId: Id<"smsMessages">; attempt: number; at: number };
 
@@ -108,16 +108,16 @@ async function currentMessage(ctx: QueryCtx, { messageId, attempt }: Job): Promi
   return message && (message.attempt ?? 1) === attempt ? message : null;
 }
 
-/** Whoever has a text sent again knows that it may have left. */
+/** A member who sends a text again knows that it may have left before. */
 async function missedBy(ctx: QueryCtx, message: Doc<"smsMessages">): Promise<OutgoingText["missed"]> {
   const times = (message.attempt ?? 1) === 1 ? await missedFor(ctx, message, message.createdAt) : [];
   if (times.length === 0) return undefined;
-  // A sequence may say the same thing twice, and mean it.
+  // A sequence may say the same thing twice on purpose.
   const others = await messagesOf(ctx, message.conversationId).take(100);
   return { times, known: others.flatMap(({ externalId }) => externalId ?? []) };
 }
 
-/** One text for each recipient who isn't known to have it. */
+/** One text for each recipient who isn't known to have got it. */
 async function openTexts(ctx: QueryCtx, message: Doc<"smsMessages">, at: number): Promise<OutgoingText[]> {
   const missed = await missedBy(ctx, message);
   const conversation = (await ctx.db.get(message.conversationId))!;
@@ -141,7 +141,10 @@ async function openTexts(ctx: QueryCtx, message: Doc<"smsMessages">, at: number)
     }));
 }
 
-/** Since the text was written its sender may have lost the number, and somebody may have asked for no more texts. */
+/**
+ * Leaves out recipients who have opted out since the text was written, and all of them when its sender has lost the
+ * number.
+ */
 async function leaveOutRefused(ctx: MutationCtx, message: Doc<"smsMessages">, texts: OutgoingText[]) {
   const conversation = (await ctx.db.get(message.conversationId))!;
   const { orgId, ownerMembershipId } = conversation;
@@ -160,17 +163,17 @@ async function leaveOutRefused(ctx: MutationCtx, message: Doc<"smsMessages">, te
   return texts.filter((_, place) => !refusals[place]);
 }
 
-/** Whoever has a text sent again wants it to leave. */
+/** A text that a member sends again leaves in any case. */
 async function mayTextLeave(ctx: QueryCtx, message: Doc<"smsMessages">): Promise<Permission> {
   if ((message.attempt ?? 1) > 1) return { kind: "yes", until: Infinity };
   const recipient = (await participantsOf(ctx, message.conversationId)).find(isRecipient);
   return mayLeave(ctx, message, "sms", recipient?.phoneNumber ?? "");
 }
 
-/** "See you in an hour" isn't true the day after. */
+/** A text such as "See you in an hour" is wrong the day after. */
 const isTooLate = ({ at }: Job): boolean => Date.now() - at > DAY;
 
-/** From here on nobody may hand this attempt over again. */
+/** Marks this attempt as handed over, so that no other job sends it too. */
 export const begin = internalMutation({
   args: vJob,
   handler: async (ctx, job): Promise<OutgoingText[]> => {
@@ -191,7 +194,7 @@ const vOutcome = v.object({
   hasOptedOut: v.optional(v.boolean()),
 });
 
-/** The company knows of a STOP that never came here: calls and letters end as well. */
+/** The company knows of a STOP that never reached us: calls and letters end as well. */
 async function keepOptOut(ctx: MutationCtx, { conversationId }: Doc<"smsMessages">, id: Id<"smsParticipants">) {
   const [conversation, recipient] = await Promise.all([ctx.db.get(conversationId), ctx.db.get(id)]);
   if (!conversation || !recipient) return;
@@ -202,7 +205,7 @@ async function keepOptOut(ctx: MutationCtx, { conversationId }: Doc<"smsMessages
 
 const TOO_BUSY = "The telephone company was too busy to take the message.";
 
-/** What may have left already waits until the company says that it hasn't. */
+/** A text that may have left already waits until the company says that it hasn't. */
 async function sendOnce(text: OutgoingText): Promise<HandedOver | "doubtful"> {
   const partner = messagesPartner();
   const { missed } = text;
@@ -212,7 +215,10 @@ async function sendOnce(text: OutgoingText): Promise<HandedOver | "doubtful"> {
   return earlier === "doubtful" || earlier.state === "accepted" ? earlier : partner.send(text);
 }
 
-/** Asks for all texts at once and leaves out those of which nothing is known. `isBusy` when all others may be offered again. */
+/**
+ * Sends or looks up all texts at once, and leaves out those without an answer. `isBusy` when all others may be offered
+ * again.
+ */
 async function outcomesOf(texts: OutgoingText[], ask: "send" | "find") {
   const answerTo = ask === "send" ? sendOnce : (text: OutgoingText) => messagesPartner().find(text);
   const answers = await Promise.all(texts.map((text) => answerTo(text).catch(() => "unknown" as const)));
@@ -225,7 +231,7 @@ async function outcomesOf(texts: OutgoingText[], ask: "send" | "find") {
     const { reason, hasOptedOut } = answer;
     return [{ participantId, status: "failed", reason, hasOptedOut }];
   });
-  // Whose text may have left must not get it twice.
+  // A recipient whose text may have left must not get it twice.
   return { outcomes, isBusy: isBusy && !answers.includes("unknown") };
 }
 
@@ -248,7 +254,10 @@ const turnedAway = async (ctx: QueryCtx, message: Doc<"smsMessages">) =>
     reason: TOO_BUSY,
   }));
 
-/** What the company has answered. Where it hasn't, it is asked after the pause; without one that is planned already. */
+/**
+ * Stores the company's answers. Texts without one are asked about after the pause; without a pause that is planned
+ * already.
+ */
 export const storeResult = internalMutation({
   args: { ...vJob, outcomes: v.array(vOutcome), isBusy: v.optional(v.boolean()), pause: v.optional(v.number()) },
   handler: async (ctx, { outcomes, isBusy, pause, ...job }) => {
@@ -274,26 +283,28 @@ export const storeResult = internalMutation({
   },
 });
 
-/** A text that isn't handed over yet: its job was cut off, or something speaks against it. */
+/** Sees to a text that wasn't handed over, because its job was cut off or it may not leave now. */
 async function followQueued(ctx: MutationCtx, message: Doc<"smsMessages">): Promise<void> {
   const permission = await mayTextLeave(ctx, message);
   if (permission.kind === "yes") return scheduleHandOver(ctx, message);
   if (permission.kind === "asleep") return scheduleHandOver(ctx, message, permission.until);
-  // One that is only paused leaves when its sequence goes on.
+  // A text of a paused sequence leaves when the sequence goes on.
   if (permission.kind === "never") await giveUp(ctx, message, permission.reason);
 }
 
-/** Sees to a text that should have left: one that was handed over without an answer is asked for. */
+/**
+ * Checks a text that should have left by now. If it was handed over without an answer, the company is asked about it.
+ */
 export const followUp = internalMutation({
   args: vJob,
   handler: async (ctx, job) => {
     const message = await currentMessage(ctx, job);
-    // Offered again since, it has a later job that sees to it.
+    // The text was offered again since, and that later job checks it.
     if (!message || (message.busy?.until ?? 0) > job.at) return;
     const isQueued = message.submissionState === "queued";
     if (isQueued && !isTooLate(job)) return followQueued(ctx, message);
     if (!isQueued && message.submissionState !== "dispatching") return;
-    // After an absence it was handed over later than planned, and may be on its way.
+    // After an absence a text is handed over later than planned, and may still be on its way.
     const at = isQueued ? job.at : message.updatedAt;
     if (Date.now() - at < LONGEST_SENDING) {
       await ctx.scheduler.runAfter(LONGEST_HAND_OVER, internal.smsDelivery.followUp, { ...job, at });
@@ -304,7 +315,9 @@ export const followUp = internalMutation({
   },
 });
 
-/** What to ask for now. The next question is planned with it: a program that ends in between would never ask again. */
+/**
+ * The texts to ask about now. The next check is planned in the same transaction, as the program may end at any time.
+ */
 export const beginAsking = internalMutation({
   args: { ...vJob, pause: v.number() },
   handler: async (ctx, { pause, ...job }): Promise<OutgoingText[]> => {
@@ -327,7 +340,7 @@ export const ask = internalAction({
   },
 });
 
-/** The company tells how far a text has come. It may tell late, twice and before its own answer. */
+/** The company reports how far a text has come: perhaps late, twice, or before its own answer. */
 export const reported = internalMutation({
   args: {
     messageId: v.string(),
@@ -374,7 +387,10 @@ export const receiveSms = internalMutation({
 
 const vFetching = { ...vMissing.fields, messageId: v.id("smsMessages"), tries: v.number() };
 
-/** Whether the file is still missing. The next try is planned with this one, in which the program may end. */
+/**
+ * Whether the file is still missing. The next try is planned in the same transaction, as the program may end at any
+ * time.
+ */
 export const planFetching = internalMutation({
   args: vFetching,
   handler: async (ctx, { tries, ...missing }): Promise<boolean> => {

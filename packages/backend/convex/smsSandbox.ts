@@ -15,7 +15,7 @@ import { receiveMail } from "./lib/messages/receiveMail";
 import { samplePhoto } from "./partners/samplePhoto";
 import { isSandbox } from "./partners/sandbox";
 
-// People who get texts and write some, where no telephone company is connected.
+// Plays people who get texts and write back, where no telephone company is connected.
 
 const TO_DELIVER = 1000;
 const TO_READ = 1000;
@@ -73,7 +73,7 @@ const ANSWERS = [
 
 const WORDS = ["call me", "voicemail", "email", "photo", "react", "stop", "silence"] as const;
 
-/** The first of these words in a text says what comes back. Being told how to opt out makes nobody do it. */
+/** The first of these words in a text decides the answer. The notice on how to opt out doesn't count. */
 function wordIn(text: string) {
   const lower = text.replace(STOP_OFFER, "").toLowerCase();
   const found = WORDS.map((word) => ({ word, place: lower.indexOf(word) })).filter(({ place }) => place >= 0);
@@ -125,7 +125,7 @@ export const answer = internalMutation({
   },
 });
 
-/** The member with this number or address; without one the first with a number of their own. */
+/** The member with this number or address; without one, the first member who has a number. */
 async function memberAt(ctx: QueryCtx, to: string | undefined) {
   const numbers = await ctx.db.query("telephonyNumbers").collect();
   const personal = numbers.filter(({ assignment }) => assignment.type === "personal");
@@ -134,7 +134,7 @@ async function memberAt(ctx: QueryCtx, to: string | undefined) {
   return number && owner ? { owner, number: number.number } : fail("Nobody has this number.");
 }
 
-/** One of our numbers; the first of a member where none is named. */
+/** The organisation's number that is named; without a name, the first one that a member has. */
 export async function ownNumber(ctx: QueryCtx, named: string | undefined): Promise<string> {
   if (named === undefined) return (await memberAt(ctx, named)).number;
   return (await numberRow(ctx, named)) ? named : fail("Nobody has this number.");
@@ -145,7 +145,7 @@ export const numberOf = internalQuery({
   handler: (ctx, { named }) => ownNumber(ctx, named),
 });
 
-/** Somebody writes to one of our numbers. */
+/** Plays a person who writes to one of the organisation's numbers. */
 export const write = internalAction({
   args: {
     from: v.string(),
@@ -173,7 +173,7 @@ export const write = internalAction({
   },
 });
 
-/** Somebody who works for several companies has the address in the one where the mail account is connected. */
+/** The member with this address, in the company where the mail account is connected if there are several. */
 async function ownerOf(ctx: MutationCtx, address: string): Promise<Doc<"organizationMemberships"> | undefined> {
   const members = (await membersAt(ctx, [address])).toSorted((a, b) => a._creationTime - b._creationTime);
   const accounts = await Promise.all(members.map(({ _id }) => workingAccount(ctx, _id)));
@@ -185,7 +185,7 @@ async function ownerOf(ctx: MutationCtx, address: string): Promise<Doc<"organiza
   ];
 }
 
-/** Somebody writes to a member, who is named by address or number. */
+/** Plays a person who writes to a member, named by address or number. */
 export const mail = internalMutation({
   args: {
     from: v.string(),
@@ -193,7 +193,7 @@ export const mail = internalMutation({
     subject: v.string(),
     message: v.string(),
     attachments: v.optional(v.array(v.string())),
-    /** Our letter that it answers, as in `<ID@velto.example>`; the outbox names its file by that id. */
+    /** The letter of ours that this one answers, as in `<ID@velto.example>`; the outbox names its file by that id. */
     inReplyTo: v.optional(v.string()),
   },
   handler: async (ctx, { to, attachments, ...letter }) => {

@@ -17,7 +17,7 @@ interface Borrower {
   email?: string;
   mobilePhone?: string;
   homePhone?: string;
-  /** What they wrote to hear no more. */
+  /** What the borrower wrote to be contacted no more. */
   refuses?: "texts" | "letters";
 }
 
@@ -114,7 +114,7 @@ test("answers to a sequence become one task, and what is written back arrives on
   const sent = await backend.run((ctx) => ctx.db.query("smsMessages").collect());
   expect(sent.filter(({ clientMessageId }) => clientMessageId)).toMatchObject([{ body: "It's Nora." }]);
   expect(await list("completed")).toMatchObject([{ lastMessagePreview: "It's Nora.", completedAt: NOW + 60_000 }]);
-  // Somebody else who works the loan sees the task, another officer doesn't.
+  // Another member who works on the loan sees the task, another officer doesn't.
   expect(await company.as("Priya").query(api.tasks.get, { taskId })).toMatchObject({
     replyChannels: ["email"],
     emailFrom: "priya@example.com",
@@ -145,7 +145,7 @@ test.each([
   const ofCaleb = { status: "open" as const, paginationOpts: { cursor: null, numItems: 10 } };
   expect(await list()).toEqual([]);
   expect((await company.as("Caleb").query(api.tasks.list, ofCaleb)).page).toMatchObject([{ assigneeName: "Caleb" }]);
-  // An administrator has them until the loan has somebody new.
+  // An administrator sees the tasks until the loan has a new officer.
   await backend.mutation(internal.mirror.apply, { changes });
   await settle();
   expect(await list()).toMatchObject([{ assigneeName: "Nora" }]);
@@ -262,13 +262,13 @@ test("whoever calls during a sequence, or shortly after it, is called back", asy
     hasVoicemail: true,
     source: { kind: "voice_follow_up", phone: "+18045550101" },
   });
-  // The words of a message stand with its task, and not only where the sequence is that of the latest loan.
+  // The message's words stand with its task, also when the sequence isn't that of the latest loan.
   await during.company.addLoan({ officer: "Nora" });
   await call(during, "another", HOME);
   const { _id: voiceCallId } = (await during.backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!;
   await during.backend.mutation(internal.transcripts.storeResult, { voiceCallId, key: "another", text: "Call me!" });
   expect(await during.list()).toMatchObject([{ _id: task!._id, lastMessagePreview: "Call me!" }]);
-  // Another officer's sequence for them is no reason to call Nora.
+  // Another officer's sequence for the same borrowers is no reason to call Nora.
   const { _id: loanId } = await during.company.addLoan({ officer: "Caleb" });
   await during.backend.run(async (ctx) => {
     const { _id, _creationTime, ...run } = (await ctx.db.query("sequenceRuns").first())!;
@@ -276,7 +276,7 @@ test("whoever calls during a sequence, or shortly after it, is called back", asy
   });
   await call(during, undefined, HOME);
   expect(await during.list()).toMatchObject([{ _id: task!._id, lastMessagePreview: "Missed call." }]);
-  // From where they called last.
+  // The number from which the borrower called last.
   const id = await during.nora.mutation(api.tasks.startCallback, { taskId: task!._id });
   const record = await during.backend.run((ctx) => ctx.db.get(id));
   expect(record).toMatchObject({

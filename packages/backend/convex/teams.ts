@@ -39,7 +39,7 @@ export const listMembersForMyTeams = memberQuery({
           .collect(),
       ),
     );
-    // Whoever is in several of them is read once: a hosted deployment counts each read.
+    // A member of several teams is read once: a hosted deployment counts each read.
     const ids = [...new Set(members.flat().map(({ membershipId }) => membershipId))];
     const users = new Map(
       await Promise.all(

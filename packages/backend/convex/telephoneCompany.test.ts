@@ -51,7 +51,7 @@ test("from the business to its first text, with everything refused once that can
     ["Review brand", "pending"],
   ]);
 
-  // The business itself is refused, and its brand would wait for ever.
+  // The business itself is refused, so its brand would stay pending for ever.
   const errors = [{ code: 22_214, message: "The EIN doesn't belong to this name." }];
   Object.assign(row("CustomerProfiles"), { status: "twilio-rejected", errors });
   vi.advanceTimersByTime(HOUR);
@@ -97,7 +97,7 @@ test("from the business to its first text, with everything refused once that can
   await settle();
   const [path, fields] = asked.at(-1)!;
   expect([path, fields]).toMatchObject(["Messages", { From: phoneNumber, To: "+18045550101", Body: "Hello Ada" }]);
-  // The last word comes first, and the others change nothing any more.
+  // The last report comes first, and the others change nothing any more.
   const tell = reporter(backend);
   for (const [MessageStatus, ErrorCode] of [["undelivered", "30007"], ["sent"], ["delivered"], ["queued"]]) {
     const told = { MessageSid: row("Messages").sid, MessageStatus: MessageStatus!, ...(ErrorCode && { ErrorCode }) };
@@ -164,13 +164,13 @@ test.each([
   const tell = reporter(backend);
   const settle = () => backend.finishAllScheduledFunctions(() => vi.runAllTimers());
 
-  /** Somebody calls, and this becomes of the line that is rung. */
+  /** Somebody calls, and the line that is rung ends this way. */
   const call = async (answered: boolean) => {
     const page = await tell(arrival, { From: "+18045550101", To: "+16145550150", CallSid: "CAcaller" });
     const { StatusCallback: line, ConferenceStatusCallback, ConferenceRecord, ...others } = asked.at(-1)![1];
     const [, byPage] = / statusCallback="([^"]*)"/.exec(page)!;
     expect([page.includes('record="record-from-start"'), ConferenceRecord]).toEqual([true, "record-from-start"]);
-    // Only what the first one on the call has asked for is told.
+    // The company only reports what the first participant of the call has asked for.
     const room = isRungFirst ? ConferenceStatusCallback : unescaped(byPage);
     const inRoom = (ParticipantLabel: string, event: string, more = {}) => {
       const names = { ParticipantLabel, CallSid: `CA${ParticipantLabel}`, ConferenceSid: "CF1" };

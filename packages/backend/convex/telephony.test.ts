@@ -9,7 +9,7 @@ const NORA = "+16145550101";
 const CALEB = "+16145550102";
 const BORROWER = "+18045550101";
 
-/** What the telephone company was asked. */
+/** The requests to the telephone company. */
 let asked: object[];
 
 beforeEach(() => {
@@ -74,7 +74,7 @@ test("a call to a borrower dials the number of its record, whatever the device s
     loanWithRelations: { subjectProperty: { streetAddress: "137 Larkfield Ave" } },
   });
   await backend.mutation(internal.telephony.callEnded, { voiceCallId: id, terminalStatus: "completed", at: 9000 });
-  // Late news of a call that is over.
+  // Late reports of a call that is over.
   await change(id, "callee", { status: "connected", held: true });
   expect((await info(id))!.voiceCall).toMatchObject({ status: "completed", endedAt: 9000 });
   const activities = await backend.run((ctx) => ctx.db.query("activities").collect());
@@ -143,7 +143,7 @@ test("a call finds the member behind the number, and tells of itself when nobody
   await backend.mutation(internal.telephony.callEnded, { ...end, terminalStatus: "completed" });
   const notices = await backend.run((ctx) => ctx.db.query("notificationEvents").collect());
   const payload = { kind: "missedCall", callId: voiceCallId, from: BORROWER, displayName: "Ada Thornquist" };
-  // Caleb may not open the loan, whose officer hears of it as well.
+  // Caleb may not open the loan, so its officer is notified as well.
   expect(notices).toMatchObject([
     { membershipId: members.Caleb, payload, loanUrl: `/calls?callId=${voiceCallId}` },
     { membershipId: members.Nora, payload, loanUrl: expect.stringMatching("^/loans/") },

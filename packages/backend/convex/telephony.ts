@@ -19,12 +19,12 @@ import { automationOf, recordsCalls } from "./lib/organization/automation";
 import { type FieldsOf, without } from "./lib/rows";
 import { voiceTables } from "./schema/voice";
 
-// What the telephone company reports. It may come twice and late: a record only moves forward, and takes its times from
-// the report. What is asked of the company stands in `telephonyWishes.ts`.
+// Handles the telephone company's reports. They may come late and twice: a record only moves forward, and takes its
+// times from the report. Requests to the company are in `telephonyWishes.ts`.
 
 type Call = Doc<"phoneCalls">;
 
-/** A record that no device has taken up by then was given up. */
+/** By then the member has given up a call that no device has placed. */
 const LONGEST_PREPARATION = 2 * 60_000;
 
 async function findCall(ctx: QueryCtx, id: string): Promise<Call | null> {
@@ -40,7 +40,7 @@ async function isMember(ctx: QueryCtx, id: Id<"organizationMemberships">): Promi
 /** The caller's line, where the company has named it. */
 const vLine = { legId: v.optional(v.string()) };
 
-/** A member's device wants to place a call. The number dialled is the record's, whatever the device says. */
+/** A member's device places a call. The number to dial comes from the stored record, not from the device. */
 export const callStarted = internalMutation({
   args: { voiceCallId: v.string(), membershipId: v.string(), to: v.string(), at: v.number(), ...vLine },
   handler: async (ctx, { voiceCallId, membershipId, to, at, legId }) => {
@@ -71,7 +71,7 @@ export const callStarted = internalMutation({
   },
 });
 
-/** Somebody calls a number. Null when it is none of ours. */
+/** Somebody calls a number. Null when it isn't one of the organisation's. */
 export const callArrived = internalMutation({
   args: { from: v.string(), to: v.string(), at: v.number(), ...vLine },
   handler: async (ctx, { from, to, at, legId }) => {
@@ -113,7 +113,9 @@ const vParticipantChange = {
   status: v.optional(literals("connected", "failed")),
 } satisfies FieldsOf<"phoneCallParticipants">;
 
-/** Tells whether somebody has come with this change: their line is on the call, and they have answered it. */
+/**
+ * Returns whether this change has brought the person onto the call: their line is connected, and they have answered.
+ */
 export const participantChanged = internalMutation({
   args: {
     voiceCallId: v.string(),
@@ -122,7 +124,7 @@ export const participantChanged = internalMutation({
     ...vParticipantChange,
     answeredBy: v.optional(literals("machine_start", "fax")),
     left: v.optional(v.literal(true)),
-    /** Why somebody who was rung never came. */
+    /** Why a person who was rung never came. */
     outcome: v.optional(vTerminalStatus),
     /** The whole call, by the telephone company's name. */
     providerCallId: v.optional(v.string()),
@@ -148,7 +150,7 @@ export const participantChanged = internalMutation({
     await ctx.db.patch(participant._id, {
       ...change,
       ...(change.status === "connected" && { joinedAt: participant.joinedAt ?? at }),
-      // The wish is granted or refused.
+      // The company has answered the request to hold.
       ...((change.held !== undefined || change.holdError !== undefined) && { requestedHeld: undefined }),
     });
     const now = { ...participant, ...change };
@@ -169,8 +171,8 @@ export const participantChanged = internalMutation({
 });
 
 /**
- * The colleague who talks on has the call from now on, and can hold and invite. Whoever leaves keeps a record of their part, is
- * free for the dialer's next lead, and takes everybody off hold.
+ * Hands the call to the colleague who stays on it, and who can hold and invite from now on. The member who leaves keeps
+ * a record of their part and is free for the dialer's next lead; everybody is taken off hold.
  */
 async function leaveToColleague(
   ctx: MutationCtx,
@@ -200,7 +202,7 @@ async function dropAutomatically(ctx: MutationCtx, { _id, membershipId, voicemai
   await ctx.scheduler.runAfter(0, internal.telephonyWishes.leaveMessage, { id: _id });
 }
 
-/** Nobody answered: the caller speaks to the recorder. False when there is nobody who could. */
+/** Nobody has answered, and the caller goes to the recorder. False when the call no longer rings. */
 export const voicemailStarted = internalMutation({
   args: { voiceCallId: v.string(), at: v.number() },
   handler: async (ctx, { voiceCallId }): Promise<boolean> => {
@@ -211,10 +213,10 @@ export const voicemailStarted = internalMutation({
   },
 });
 
-/** A message may still be on its way when its caller has hung up. */
+/** A message may arrive after its caller has hung up. */
 const LONGEST_DELIVERY = 60_000;
 
-/** The caller has left the recorder. Without a message the call was missed. */
+/** The caller has left the recorder. Without a message the call counts as missed. */
 export const voicemailEnded = internalMutation({
   args: { voiceCallId: v.string(), at: v.number() },
   handler: async (ctx, { voiceCallId, at }) => {
@@ -265,7 +267,7 @@ async function endCall(
   );
 }
 
-/** Whoever is still on the call, or rung for it, hears that it is over. */
+/** Ends the lines of everybody who is still on the call or being rung. */
 async function hangUpAll(
   ctx: MutationCtx,
   { _id: voiceCallId, providerCallId, voicemailDropRequested }: Call,
@@ -279,7 +281,7 @@ async function hangUpAll(
   await ctx.scheduler.runAfter(0, internal.telephonyWishes.hangUp, call);
 }
 
-/** A message that comes late makes a missed call one with a message. */
+/** A message that arrives late turns a missed call into a voicemail. */
 async function keepMessage(ctx: MutationCtx, call: Call, voicemailKey: string): Promise<void> {
   const isLate = call.status === "completed";
   await ctx.db.patch(call._id, { voicemailKey, ...(isLate && { terminalStatus: "voicemail" }) });
@@ -287,7 +289,7 @@ async function keepMessage(ctx: MutationCtx, call: Call, voicemailKey: string): 
   await tellOfMissed(ctx, { ...call, voicemailKey }, await loanOnCall(ctx, call));
 }
 
-/** The file is stored already; a repeated report finds its id. */
+/** Adds a stored recording to its call. A repeated report finds its id and changes nothing. */
 export const recordingReady = internalMutation({
   args: {
     voiceCallId: v.string(),
@@ -324,7 +326,7 @@ export const recordingReady = internalMutation({
   },
 });
 
-/** The company has begun anew: whatever was live is over. */
+/** The telephone company has restarted: every live call is over. */
 export const companyStarted = internalMutation({
   args: { at: v.number() },
   handler: async (ctx, { at }) => {
@@ -338,14 +340,14 @@ export const companyStarted = internalMutation({
   },
 });
 
-/** Longer than anything rings or any message takes, with time for news of a company that was away. */
+/** Longer than anything rings or any message takes, with time for reports that were held up. */
 const LONGEST_WAIT = 15 * 60_000;
-/** The company ends every call by then. */
+/** The company ends every call after four hours. */
 const LONGEST_CALL = 4 * 3_600_000;
 
 /**
- * Closes records whose device never called: the page was closed, or the call was dropped at once. The same for calls of
- * whose end no news came: their members' dialers would wait for it for ever.
+ * Closes the records of calls that were never placed, because the page was closed or the member hung up at once, and of
+ * calls whose end was never reported. Their members' dialers would wait for them for ever.
  */
 export const closeForgotten = internalMutation({
   args: {},

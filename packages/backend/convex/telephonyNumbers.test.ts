@@ -5,7 +5,7 @@ import { addOrganization, startBackend } from "./lib/fixture.support";
 /** What the telephone company has charged, by our ids. */
 let ledger: Set<string>;
 let charged: string[];
-/** Answers that never arrive. */
+/** Whether the company's answers get lost. */
 let isLineCut: boolean;
 
 beforeEach(() => {
@@ -126,7 +126,7 @@ test("a number moves between members and pools, and texts again once it has join
   expect(await reason()).toBe("Your number is not ready to send messages");
   await settle();
   expect(await reason()).toBeNull();
-  // A set-up that was broken off is begun again.
+  // A set-up that was cut off starts again.
   await nora.mutation(api.telephonyNumbers.assign, { numberId, assignment: SYSTEM });
   await backend.run(async (ctx) => {
     for (const { _id } of await ctx.db.system.query("_scheduled_functions").collect()) await ctx.scheduler.cancel(_id);

@@ -20,7 +20,7 @@ import { TAKEN } from "./numberSetUp";
 import { phoneNumbersPartner } from "./partners/phoneNumbers";
 import { vNumberAssignment, vNumberType } from "./schema/voice";
 
-/** Each with its member, which a hosted deployment counts as two reads more. */
+/** Each number is read with its member, which a hosted deployment counts as two more reads. */
 const MOST_SEARCHED = 2000;
 
 async function numberResult(ctx: QueryCtx, number: Doc<"telephonyNumbers">) {
@@ -34,7 +34,7 @@ async function numberResult(ctx: QueryCtx, number: Doc<"telephonyNumbers">) {
   };
 }
 
-/** One pool of the organisation's numbers. */
+/** The organisation's numbers in one pool. */
 export const list = memberQuery({
   right: "staff",
   otherwise: onePage([]),
@@ -61,7 +61,7 @@ export const list = memberQuery({
   },
 });
 
-/** Who may have a number, with the one that they have. */
+/** Everybody who may have a number, with the one that they have. */
 export const members = memberQuery({
   right: "staff",
   otherwise: [],
@@ -89,7 +89,7 @@ export const searchAvailable = memberAction({
   handler: (ctx, { searchQuery, type }) => findNumbers(ctx, searchQuery, type),
 });
 
-/** Gives a number to a member, whoever had it, or to the system pool. */
+/** Moves a number to a member or to the system pool, whoever had it before. */
 export const assign = memberMutation({
   right: "admin",
   args: { numberId: v.string(), assignment: vNumberAssignment, seen: v.optional(vSeen) },
@@ -103,14 +103,14 @@ export const assign = memberMutation({
     await checkAssignment(ctx, number.orgId, assignment, number._id);
     const staysInPool = assignment.type === number.assignment.type;
     const assignedAt = staysInPool ? number.assignedAt : Date.now();
-    // The pools text under campaigns of their own.
+    // Each pool texts under a campaign of its own.
     await ctx.db.patch(number._id, { assignment, assignedAt, smsReady: staysInPool && number.smsReady });
     if (staysInPool) return;
     await scheduleNumberSetUp(ctx, number._id, phoneNumbersPartner().delay);
   },
 });
 
-/** Ends once the number is rented and set up. */
+/** Returns once the number is rented and set up. */
 export const purchase = memberAction({
   right: "admin",
   args: { phoneNumber: v.string(), assignment: vNumberAssignment, placedAt: vPlacedAt },

@@ -10,11 +10,11 @@ import { callIn as playCaller, type PartnerCall, telephonyPartner } from "./part
 import { MP3 } from "./partners/transcription";
 import { fetchKept } from "./partners/twilio";
 
-// What is asked of the telephone company. A wish that it refuses is written where the screens show it.
+// Sends requests about calls to the telephone company. A refusal is stored where the screens show it.
 
 const vWish = { id: v.id("phoneCalls"), label: v.string() };
 
-/** The call as the company knows it, with what the wish is about. */
+/** The call as the company knows it, with the participant that the request is about. */
 export const find = internalQuery({
   args: { id: v.id("phoneCalls"), label: v.optional(v.string()) },
   handler: async (ctx, { id, label }) => {
@@ -34,18 +34,18 @@ export const find = internalQuery({
     return {
       partnerCall,
       isOver: call.status === "completed",
-      /** Nobody came, and the caller leaves a message. */
+      /** Nobody has answered, and the caller leaves a message. */
       isAtRecorder: call.status === "voicemail",
-      /** Outside parties see the number that the call runs on. */
+      /** Outside parties see the number on which the call runs. */
       from: call.direction === "outbound" ? call.from : call.to,
       externalNumber: call.externalNumber,
       target: participant?.membershipId
         ? { membershipId: participant.membershipId }
         : { phoneNumber: participant?.phoneNumber ?? "" },
-      /** Of a call that came: whom to let speak to the recorder, and with which greeting. */
+      /** For an incoming call: the caller's line to send to the recorder, and the greeting that it hears. */
       callerLine: call.direction === "inbound" && caller?.isInRoom ? caller.legId : undefined,
       isHolding: (await callParticipantsOf(ctx, id)).some(({ held, requestedHeld = held }) => requestedHeld),
-      /** Whoever has called still hears that the call is recorded, and isn't on it yet. */
+      /** The caller still hears that the call is recorded, and isn't on it yet. */
       awaitsCaller: caller !== undefined && !caller.isInRoom,
       greetingUrl: owner ? await recordingAddress(ctx, owner, owner.inboundVoicemailUrl) : null,
       recordingUrl: owner && recording ? await recordingAddress(ctx, owner, recording.publicUrl) : null,
@@ -53,7 +53,7 @@ export const find = internalQuery({
   },
 });
 
-/** The call that somebody has placed with this line. */
+/** The call that was placed with this line. */
 export const findPlaced = internalQuery({
   args: { legId: v.string() },
   handler: async (ctx, { legId }): Promise<string | undefined> => {
@@ -71,16 +71,16 @@ export const invite = internalAction({
     const wish = await ctx.runQuery(internal.telephonyWishes.find, { id, label });
     if (!wish) return null;
     const { target, partnerCall, externalNumber = "" } = wish;
-    // Only with its token may a caller's own number ring a member. Some callers keep it to themselves.
+    // Ringing a member with the caller's own number needs the company's token. Some callers withhold their number.
     const shown =
       callToken && /^\+\d+$/.test(externalNumber) ? { from: externalNumber, callToken } : { from: wish.from };
     await telephonyPartner()
       .invite(partnerCall, { label, target, ...shown })
       .catch(async () => {
         const told = { voiceCallId: id, at: Date.now() };
-        // Who calls us can still leave a message.
+        // When the member can't be rung, the caller can still leave a message.
         if (label === "callee" && (await ctx.runMutation(internal.telephony.voicemailStarted, told))) return;
-        // Whoever placed the call would wait for somebody who isn't being rung.
+        // Tells the member who placed the call that nobody is being rung.
         const failed = { ...told, label, status: "failed", outcome: "failed" } as const;
         await ctx.runMutation(internal.telephony.participantChanged, failed);
       });
@@ -95,7 +95,7 @@ export const hold = internalAction({
     if (!wish) return null;
     const { partnerCall, isHolding } = wish;
     const partner = telephonyPartner();
-    // Who waits hears nothing of what the others say, and what they say into the silence is meant for nobody.
+    // People on hold hear nothing of the others, and what they say meanwhile isn't meant to be recorded.
     if (partnerCall.isRecorded) await partner.record(partnerCall, !isHolding).catch(() => undefined);
     await partner
       .hold(partnerCall, label, held)
@@ -126,7 +126,7 @@ export const leaveMessage = internalAction({
   },
 });
 
-/** Ends the call for whoever is left. Most are gone by then, and their lines can't be ended a second time. */
+/** Ends the call for everybody who is left. Most lines have ended by then and can't be ended twice. */
 export const hangUp = internalAction({
   args: { voiceCallId: v.string(), providerCallId: v.optional(v.string()), lines: v.array(v.string()) },
   handler: async (_ctx, { lines, ...call }): Promise<null> => {
@@ -137,7 +137,7 @@ export const hangUp = internalAction({
   },
 });
 
-/** By then most calls are over. */
+/** Most calls are over within this time. */
 const UNTIL_ASKED = 5 * 60_000;
 
 export const findLong = internalQuery({
@@ -155,7 +155,9 @@ export const findLong = internalQuery({
   },
 });
 
-/** While the program is away the company tells in vain that a call is over, and its member couldn't dial any more. */
+/**
+ * While the program is away, the company's report that a call is over gets lost, and its member couldn't dial any more.
+ */
 export const endUnheard = internalAction({
   args: {},
   handler: async (ctx): Promise<null> => {
@@ -171,7 +173,7 @@ export const endUnheard = internalAction({
   },
 });
 
-/** The message couldn't be left: the member may try again. */
+/** The message couldn't be left on the machine: the member may try again. */
 export const withdrawMessage = internalMutation({
   args: { id: v.id("phoneCalls") },
   handler: (ctx, { id }) => ctx.db.patch(id, { voicemailDropRequested: undefined }),
@@ -185,14 +187,17 @@ const vRecording = {
   tries: v.number(),
 };
 
-/** Whether the recording is still missing. The next try is planned with this one, in which the program may end. */
+/**
+ * Whether the recording is still missing. The next try is planned in the same transaction, as the program may end at
+ * any time.
+ */
 export const planFetching = internalMutation({
   args: vRecording,
   handler: async (ctx, { tries, ...recording }): Promise<boolean> => {
     if (await fileByKey(ctx, recording.id)) return false;
     const callId = ctx.db.normalizeId("phoneCalls", recording.voiceCallId);
     const call = callId && (await ctx.db.get(callId));
-    // Where nobody has answered, the call itself was nothing but ringing.
+    // If nobody has answered, the recording of the call holds nothing but ringing.
     if (recording.kind === "recording" && !call?.connectedAt) return false;
     const pause = nextTryIn(tries + 1);
     if (pause === undefined) console.error(`The ${recording.kind} of a call hasn't come for hours.`);
@@ -204,7 +209,7 @@ export const planFetching = internalMutation({
 
 const LONGEST_DOWNLOAD = 60_000;
 
-/** The company keeps what was recorded, and may not give it out at once. */
+/** Fetches a recording from the company, which may not give it out at once. */
 export const fetchRecording = internalAction({
   args: vRecording,
   handler: async (ctx, recording): Promise<null> => {
@@ -222,7 +227,7 @@ export const fetchRecording = internalAction({
   },
 });
 
-/** Plays somebody outside who calls one of the organisation's numbers. */
+/** Plays a person who calls one of the organisation's numbers. */
 export const callIn = internalAction({
   args: { from: v.string(), to: v.string(), voicemail: v.boolean() },
   handler: async (_ctx, call): Promise<null> => {

@@ -10,12 +10,12 @@ import { tellTaskOfWords } from "./lib/tasks";
 import { cutText } from "./lib/text";
 import { LONGEST_ANSWER, transcriptionPartner } from "./partners/transcription";
 
-// What was said on calls, in words: while they run and once they are over, each where the organisation wants it.
+// Transcribes calls, while they run and once they are over, each where the organisation wants it.
 
 /** A record holds at most a megabyte, and this is more than a day of talk. */
 const LONGEST_TRANSCRIPT = 200_000;
 const MINUTE = 60_000;
-/** A service that can't be reached is asked again. */
+/** The pauses before a speech service that can't be reached is asked again. */
 const NEXT_TRIES = [MINUTE, 15 * MINUTE];
 
 /** Whether a call is written down while it runs, and whether it is recorded. */
@@ -32,7 +32,7 @@ export const habits = internalQuery({
   },
 });
 
-/** Somebody on a call has finished a sentence. The last ones are often told when the call is over. */
+/** Stores a sentence that was said on a call. The last ones often arrive after its end. */
 export const heard = internalMutation({
   args: { voiceCallId: v.string(), label: v.string(), text: v.string() },
   handler: async (ctx, { voiceCallId, label, text }) => {
@@ -51,7 +51,7 @@ export const heard = internalMutation({
 async function speakerOn(ctx: QueryCtx, call: Doc<"phoneCalls">, label: string): Promise<string | undefined> {
   const participant = await participantByLabel(ctx, call._id, label);
   if (participant) return participant.displayName || participant.phoneNumber;
-  // Nobody stands on a call that is over: it knows its two sides, and no longer who was invited.
+  // A call that is over has no participants any more: only its two sides are known.
   const [own, other] = call.direction === "outbound" ? ["caller", "callee"] : ["callee", "caller"];
   if (label === own) return (await ctx.db.get(call.handedOnBy?.[0] ?? call.membershipId))?.fullName;
   return label === other ? call.displayName || call.externalNumber : undefined;
@@ -72,7 +72,7 @@ export const findRecording = internalQuery({
   },
 });
 
-/** Writes down a finished recording. */
+/** Transcribes a finished recording. */
 export const write = internalAction({
   args: { ...vRecording, tries: v.number() },
   handler: async (ctx, { tries, ...recording }): Promise<null> => {
@@ -81,7 +81,7 @@ export const write = internalAction({
     if (!sound) return null;
     const next = { ...recording, tries: tries + 1 };
     const pause = NEXT_TRIES[tries];
-    // Should the program end before there is an answer, nobody else would ask again.
+    // If the program ends before there is an answer, only this job asks again.
     const cutOff =
       pause !== undefined && (await ctx.scheduler.runAfter(LONGEST_ANSWER + pause, internal.transcripts.write, next));
     try {
@@ -106,14 +106,14 @@ export const storeResult = internalMutation({
       await ctx.db.patch(call._id, { transcription: text });
       return tellOfWords(ctx, call, text);
     }
-    // Long calls come in parts, and their texts in any order.
+    // The parts of a long call are transcribed in any order.
     const recordings = call.recordings.map((each) => (each.id === key ? { ...each, text } : each));
     const whole = recordings.flatMap((each) => each.text ?? []).join("\n");
     await ctx.db.patch(call._id, { recordings, transcription: cutText(whole, LONGEST_TRANSCRIPT)[0] });
   },
 });
 
-/** Whoever was called, and the loan's officer, have heard of the message already, without its words. */
+/** The called member and the loan's officer already have a notification of the voicemail; this adds its words. */
 async function tellOfWords(ctx: MutationCtx, call: Doc<"phoneCalls">, transcription: string): Promise<void> {
   const { orgId, from, membershipId: toId, loanId } = call;
   const loan = loanId && (await ctx.db.get(loanId));

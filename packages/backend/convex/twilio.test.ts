@@ -22,7 +22,7 @@ const NUMBER = "+16145550101";
 const CALLER = "+18045550101";
 const RECORDING = "https://api.company.example/2010-04-01/Accounts/account/Recordings/RE1";
 
-/** A company with an account at the telephone company, and what that is asked. */
+/** A company with an account at the telephone company, and the requests that go there. */
 async function open() {
   const { asked, rows } = openTelephoneCompany();
   const backend = startBackend();
@@ -56,7 +56,7 @@ async function open() {
     await post("place", { From: `client:${members.Nora}`, To: CALLER, voiceCallId: id });
     return id;
   };
-  /** Whoever it is has joined the call. */
+  /** That participant has joined the call. */
   const join = (id: string, ParticipantLabel: "caller" | "callee") =>
     post(`conference?voiceCallId=${id}`, {
       StatusCallbackEvent: "participant-join",
@@ -89,7 +89,7 @@ test("a signed call to our number joins a conference and rings its holder; unsig
 
   expect(await (await post("arrive", fields)).text(), "nobody wants it recorded").not.toContain("record");
 
-  // From now on the company writes down what is said.
+  // From now on the company's calls are transcribed.
   const update = { realtimeTranscriptionEnabled: true };
   await nora.mutation(api.automationSettings.update, { update });
   const recorded = await (await post("arrive", fields)).text();
@@ -120,7 +120,7 @@ test("a caller whose member has no device on speaks to the recorder, once, whoev
     const id = (await backend.run((ctx) => ctx.db.query("phoneCalls").order("desc").first()))!._id;
     const before = asked.length;
     if (isJoinFirst) await join(id, "caller");
-    // The device that was rung was alone there, while the caller still heard that the call is recorded.
+    // The device that was rung was alone in the conference, while the caller still heard that the call is recorded.
     else await post(`conference?voiceCallId=${id}`, { StatusCallbackEvent: "conference-end" });
     await post(`leg?voiceCallId=${id}&label=callee`, { CallStatus: "no-answer", CallSid: "device" });
     await join(id, "caller");
@@ -271,17 +271,17 @@ test("a message that the company doesn't give out at once is there later", async
   });
 });
 
-/** Every order in which the telephone company may tell. */
+/** Every order in which the company's reports may arrive. */
 function* ordersOf<Item>(items: readonly Item[]): Generator<Item[]> {
   if (items.length < 2) yield [...items];
   for (const [index, first] of items.entries())
     for (const rest of ordersOf(items.toSpliced(index, 1))) yield [first, ...rest];
 }
 
-/** `line` is how the line stood of somebody who has left. */
+/** `line` is the state of the line of a participant who has left. */
 type Report = [name: "conference" | "leg" | "recording" | "ended", label: string, what: string, line?: string];
 
-/** What it tells when a call begins, and then about its end. */
+/** The company's reports when a call begins, and then those about its end. */
 const CALLS: Record<
   string,
   { way: "in" | "out"; begun: Report[]; ended: Report[]; outcome: string; told: string[]; left: string[] }
@@ -484,7 +484,7 @@ test.each(Object.entries(CALLS))("however it is told: %s", async (_, { way, begu
               RecordingUrl: RECORDING,
             },
       );
-    // Each comes twice, and all of them once more when the call is over.
+    // Each report comes twice, and all of them once more when the call is over.
     for (const report of [...begun, ...begun]) await tell(report);
     const before = asked.length;
     for (const report of order) {

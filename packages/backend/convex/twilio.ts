@@ -12,12 +12,12 @@ import { sameSignature } from "./lib/files/seal";
 import { onTextStatus, onTextArrived } from "./lib/messages/reports";
 import { callback, habitsOf, instructions, markup, report, RETRIES, twilioClient } from "./partners/twilio";
 
-// What the telephone company tells and asks. It signs each request with the account's secret; nothing else is heard.
-// Every call is a conference named by its record, so that people can be held and invited.
+// Answers the telephone company's reports and questions. It signs each request with the account's secret; unsigned ones
+// are refused. Every call is a conference named after its record, so that people can be held and invited.
 
 type Fields = Record<string, string>;
 
-/** Covers the address as the company knows it and all fields, in the order of their names. */
+/** The signature covers the address as the company knows it and all fields, in the order of their names. */
 export function signatureOf(url: string, fields: Fields, secret: string): string {
   const signed = Object.keys(fields)
     .toSorted()
@@ -25,12 +25,12 @@ export function signatureOf(url: string, fields: Fields, secret: string): string
   return btoa(String.fromCharCode(...hmac(sha1, utf8ToBytes(secret), utf8ToBytes(signed))));
 }
 
-/** Puts the line that asks on the call, with its words written down where the organisation wants that. */
+/** Puts the line that asks on the call, and has it transcribed where the organisation wants that. */
 async function joinConference(ctx: ActionCtx, voiceCallId: string): Promise<string> {
   const { isLive, isRecorded } = await ctx.runQuery(internal.transcripts.habits, { voiceCallId });
   const statusCallbackUrl = report("words", { voiceCallId });
   const words = isLive && markup("Start", {}, markup("Transcription", { statusCallbackUrl, track: "both_tracks" }));
-  // Whoever waits alone in a conference hears no announcement yet.
+  // While a line is alone in the conference, it can't hear an announcement there.
   return instructions(isRecorded ? ANNOUNCEMENT : "", words || "", conference(voiceCallId, isRecorded));
 }
 
@@ -61,7 +61,7 @@ async function place(
   return joinConference(ctx, voiceCallId);
 }
 
-/** Somebody calls one of our numbers. */
+/** Somebody calls one of the organisation's numbers. */
 async function arrive(
   ctx: ActionCtx,
   { From: from = "", To: to = "", CallSid: legId, CallToken }: Fields,
@@ -91,18 +91,18 @@ async function onConferenceEvent(ctx: ActionCtx, fields: Fields): Promise<void> 
   const at = Date.now();
   if (event === "conference-end") {
     const call = await findCall(ctx, voiceCallId);
-    // A caller who is sent to the recorder leaves the conference behind, and it ends. It also ends when the line that was
-    // rung has left before the caller came.
+    // When a caller is sent to the recorder, the conference is left behind and ends. It also ends when the line that
+    // was rung leaves before the caller has joined.
     if (call && !call.isAtRecorder && !call.awaitsCaller)
       await ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "completed", at });
     return;
   }
   const change = CHANGES[event];
-  // Whoever never answered leaves as well. What became of them their line tells.
+  // A line that never answered also leaves the conference. Its own report says why.
   if (!change || (event === "participant-leave" && Object.hasOwn(OUTCOMES, lineStatus))) return;
   const names = { legId: fields.CallSid, providerCallId: fields.ConferenceSid };
   const isJoining = event === "participant-join";
-  // A line may be on the call while it still rings. Only a caller is there by that alone.
+  // A line may be in the conference while it still rings. Only the caller counts as connected by joining.
   const answered = isJoining && label === "caller" && { status: "connected" as const };
   const told = { voiceCallId, label, at, ...names, ...change, ...answered };
   if (event === "participant-leave" && label !== "caller" && ANSWERED.has(lineStatus))
@@ -115,7 +115,7 @@ async function onConferenceEvent(ctx: ActionCtx, fields: Fields): Promise<void> 
 const findCall = (ctx: ActionCtx, id: string) =>
   ctx.runQuery(internal.telephonyWishes.find, { id: id as Id<"phoneCalls"> });
 
-/** Somebody may answer in the moment in which the call ends. */
+/** Ends a conference that somebody joined at the moment in which the call ended. */
 async function endLate(ctx: ActionCtx, { voiceCallId = "", ConferenceSid = "" }: Fields): Promise<boolean> {
   const call = await findCall(ctx, voiceCallId);
   if (call?.isOver) await company()(`Conferences/${encodeURIComponent(ConferenceSid)}`, { Status: "completed" });
@@ -123,7 +123,7 @@ async function endLate(ctx: ActionCtx, { voiceCallId = "", ConferenceSid = "" }:
 }
 
 /**
- * Tells somebody who has come that the call is recorded. A caller whose call was declined before they came goes to the
+ * Tells a person who joins that the call is recorded. A caller whose call was declined before they joined goes to the
  * recorder.
  */
 async function welcome(ctx: ActionCtx, voiceCallId: string, label: string): Promise<void> {
@@ -136,7 +136,7 @@ async function welcome(ctx: ActionCtx, voiceCallId: string, label: string): Prom
   await company()(place, { AnnounceUrl: callback("announcement") });
 }
 
-/** The end of a talk may be told before its beginning. */
+/** The report of a conversation's end may come before that of its beginning. */
 const ANSWERED: ReadonlySet<string> = new Set(["in-progress", "completed"]);
 
 const OUTCOMES: Record<string, [TerminalStatus, string]> = {
@@ -146,7 +146,7 @@ const OUTCOMES: Record<string, [TerminalStatus, string]> = {
   canceled: ["canceled", ""],
 };
 
-/** What becomes of a line: one that we ring, or a caller's at the recorder. */
+/** Handles reports about a line: one that we ring, or a caller's at the recorder. */
 async function onLegEvent(ctx: ActionCtx, fields: Fields): Promise<void> {
   const { voiceCallId = "", label = "", CallStatus = "", CallSid = "" } = fields;
   const about = { voiceCallId, label, at: Date.now() };
@@ -154,7 +154,7 @@ async function onLegEvent(ctx: ActionCtx, fields: Fields): Promise<void> {
   if (!call) return;
   const hasEnded = CallStatus === "completed" || Object.hasOwn(OUTCOMES, CallStatus);
   if (!hasEnded) {
-    // Only by this name can a telephone be told to stop ringing.
+    // A telephone can only be told to stop ringing by this name.
     if (call.isOver) await company()(`Calls/${encodeURIComponent(CallSid)}`, { Status: "completed" });
     else {
       const answered = CallStatus === "in-progress" && { status: "connected" as const };
@@ -176,17 +176,18 @@ async function onLegEvent(ctx: ActionCtx, fields: Fields): Promise<void> {
   await ctx.runMutation(internal.telephony.participantChanged, { ...about, ...change });
 }
 
-/** Whoever has called may hang up before they are on the call, while the other side is rung already. */
+/** A caller may hang up before joining the call, while the other side is being rung already. */
 async function onCallerEvent(ctx: ActionCtx, fields: Fields): Promise<void> {
   const voiceCallId = await ctx.runQuery(internal.telephonyWishes.findPlaced, { legId: fields.CallSid ?? "" });
   if (voiceCallId) await onLegEvent(ctx, { ...fields, voiceCallId, label: "caller" });
 }
 
-/** An outside caller whom nobody answers may leave a message. False when there is none. */
+/** Sends a caller whom nobody answers to the recorder. False when there is no such caller. */
 async function sendToRecorder(ctx: ActionCtx, voiceCallId: string): Promise<boolean> {
   if (!(await ctx.runMutation(internal.telephony.voicemailStarted, { voiceCallId, at: Date.now() }))) return false;
   const call = await findCall(ctx, voiceCallId);
-  // A member without any device is told of before the caller has joined, who is sent on then.
+  // When a member has no device, the company reports that before the caller has joined; the caller is sent on when they
+  // join.
   if (call?.callerLine) await playRecorder(ctx, voiceCallId, call);
   return true;
 }
@@ -199,7 +200,7 @@ async function playRecorder(
   const Url = callback("message", { voiceCallId, greetingUrl: greetingUrl ?? "" });
   const StatusCallback = report("leg", { voiceCallId, label: "caller" });
   await company()(`Calls/${encodeURIComponent(callerLine)}`, { Url, StatusCallback }).catch(() =>
-    // They have hung up in the same moment.
+    // The caller has hung up in the same moment.
     ctx.runMutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "missed", at: Date.now() }),
   );
 }
@@ -219,11 +220,11 @@ const takeMessage = ({ voiceCallId = "", greetingUrl = "" }: Fields): string =>
       action: callback("message-taken"),
       recordingStatusCallback: report("recording", { voiceCallId, kind: "voicemail" }),
     }),
-    // Who says nothing comes here at once.
+    // A caller who says nothing gets here at once.
     markup("Hangup", {}),
   );
 
-/** The company tells of a recording only once: what can't be fetched now is asked for again. */
+/** The company reports a recording only once: one that can't be fetched now is asked for again later. */
 async function keepRecording(
   ctx: ActionCtx,
   { voiceCallId = "", kind: told, RecordingSid: id = "", RecordingUrl = "" }: Fields,
@@ -234,7 +235,7 @@ async function keepRecording(
   await ctx.runAction(internal.telephonyWishes.fetchRecording, recording);
 }
 
-/** The line that was written down is the caller's: what comes in is the caller, what goes out the other party. */
+/** The company transcribes the caller's line: its incoming sound is the caller, its outgoing sound the other party. */
 async function onTranscript(ctx: ActionCtx, fields: Fields): Promise<void> {
   const { voiceCallId = "", TranscriptionEvent: event, TranscriptionData: data = "{}", Track: track } = fields;
   if (event !== "transcription-content") return;

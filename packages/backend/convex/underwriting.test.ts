@@ -429,14 +429,14 @@ test("a run that needs new credit asks for permission, orders it once and then g
     loanToValueRatio: summary.ltvPercent,
     totalLoanAmount: 300_000,
   });
-  // Nobody has said which loan is paid off: what is needed to close is unknown, and not nothing.
+  // Nobody has entered which loan is paid off, so the funds to close are unknown rather than zero.
   expect(du?.qualification?.totalRequiredFunds).toBeUndefined();
   await loan.run({ provider: "fannie-mae" });
   await loan.settle();
   const [again] = await loan.findings();
   expect(again).toMatchObject({ submissionCount: 2, caseIdentifier: du?.caseIdentifier });
 
-  // The appraisal is waived for the amount that was submitted, and for no other.
+  // The appraisal waiver holds only for the amount that was submitted.
   const doesWithoutAppraisal = async (baseLoanAmountCents: number) => {
     await loan.nora.mutation(api.loanScenarios.update, {
       scenarioId: loan.scenarioId,
@@ -575,7 +575,7 @@ test("an unresolved run stands in the way until it is retrieved or set aside", a
   const { dual, du } = await loan.runOptions();
   expect(dual).toMatchObject({ canRecover: true, canAcknowledgeUnknown: true, pendingCreditOrder: false });
   await expect(loan.run()).rejects.toThrow("The previous credit request has an uncertain result.");
-  // What the agencies judged is the loan as it was submitted.
+  // The agencies judged the loan as it was when it was submitted.
   const update = { baseLoanAmountCents: 350_000_00 };
   await loan.nora.mutation(api.loanScenarios.update, { scenarioId: loan.scenarioId, update });
   await loan.nora.mutation(api.loanFindings.recover, { ...loan.route, findingsId: du.unresolvedRunId! });
@@ -610,7 +610,7 @@ test("a home of which nobody has said what it is goes to no agency", async () =>
   await loan.nora.mutation(api.loanScenarios.update, { scenarioId, update: { purpose: { kind: "purchase" } } });
   const liability = { holderName: "HARBORLIGHT MORTGAGE", type: "MortgageLoan" as const, balance: 90_000 };
   const id = await loan.nora.mutation(api.loanLiabilities.insert, { loanId, borrowerIds: [], liability });
-  // All at once: whoever answers one question mustn't meet the next.
+  // All reasons at once: a member who settles one mustn't meet the next.
   expect((await loan.runOptions()).dual.unavailableReason?.split("\n")).toEqual([
     "Add before running findings:",
     "Real Estate: property type & units.",

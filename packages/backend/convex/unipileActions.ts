@@ -10,12 +10,12 @@ import { accountGateway } from "./partners/accounts";
 
 const isOurs = (address: string) => parseUrl(address)?.origin === process.env.VELTO_WEB_ORIGIN;
 
-/** Gives the page on which the member signs in with the other company. */
+/** Returns the page on which the member signs in with the mail provider. */
 export const connect = memberAction({
   right: "connectAccounts",
   args: { provider: literals("GOOGLE", "OUTLOOK"), returnUrl: v.string(), accountId: v.optional(v.string()) },
   handler: async (ctx, { provider, returnUrl, accountId }): Promise<{ url: string }> => {
-    // Whoever has signed in must not be led to another site.
+    // After signing in, the member must not be led to another site.
     if (!isOurs(returnUrl)) fail("This address doesn't belong to Velto.");
     const gateway = accountGateway();
     const id: Id<"accountConnections"> = await ctx.runMutation(internal.accountConnections.begin, {
@@ -31,7 +31,7 @@ export const connect = memberAction({
   },
 });
 
-/** Nothing comes from it any more. */
+/** Ends the account at the gateway, so that nothing more comes from it. */
 async function end(ctx: ActionCtx, accountId: Id<"accountConnections">): Promise<null> {
   await accountGateway().end(accountId);
   await ctx.runMutation(internal.accountConnections.remove, { accountId });
@@ -45,7 +45,7 @@ export const disconnect = memberAction({
     end(ctx, await ctx.runQuery(internal.accountConnections.findMine, account)),
 });
 
-/** For somebody who has left, and can't do it any more. */
+/** Disconnects the account of a member who has left and can't do it any more. */
 export const disconnectFor = internalAction({
   args: { accountId: v.id("accountConnections") },
   handler: (ctx, { accountId }) => end(ctx, accountId),

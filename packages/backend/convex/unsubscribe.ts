@@ -8,8 +8,8 @@ import { internalMutation, internalQuery } from "./lib/functions";
 import { unsubscribeSignature } from "./lib/messages/unsubscribeAddress";
 import { plainPage } from "./lib/plainPage";
 
-// The way out of a sequence's letters that needs no reply. Mail services go it by themselves, with one request and without
-// a question; people who follow the address are asked first, since some programs open every address in a letter.
+// The way out of a sequence's letters that needs no reply. Mail services use it with a single request; people who open
+// the address are asked first, since some programs open every address in a letter.
 
 const vLink = { letterId: v.string(), from: v.string(), to: v.string() };
 
@@ -23,7 +23,7 @@ async function wishOf(ctx: QueryCtx, { letterId, from, to }: ObjectType<typeof v
   return orgId && { orgId, addresses, loanId: thread?.loanId };
 }
 
-/** Somebody with several addresses has to see which of them it is about. */
+/** Shows the address that is unsubscribed: some people have several. */
 export const addressees = internalQuery({
   args: vLink,
   handler: async (ctx, link): Promise<string[]> => (await wishOf(ctx, link))?.addresses ?? [],
@@ -35,7 +35,7 @@ export const take = internalMutation({
     const asked = await wishOf(ctx, link);
     if (!asked) return;
     const { orgId, addresses, loanId } = asked;
-    // It means what the word means in a reply.
+    // Counts as if the person had answered "Unsubscribe".
     const wish = { what: ["automatic", "letters"], words: "Unsubscribe", loanId } as const;
     await stop(ctx, { orgId, ways: addresses, ...wish });
   },

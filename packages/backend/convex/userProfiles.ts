@@ -15,7 +15,7 @@ export const get = memberQuery({
     fullName: user.fullName,
     title: membership.publicMetadata?.title ?? "",
     username: user.username,
-    /** Where the member may offer terms: its new leads come to them first. */
+    /** The states where the member may offer terms. New leads from there come to them first. */
     licensedStates: states.filter((state) => membership.licensedStates?.includes(state)),
   }),
 });

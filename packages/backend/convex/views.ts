@@ -30,7 +30,7 @@ export const listAvailable = memberQuery({
     }
     if (workspace) {
       if (!hasRight(caller, "admin")) return [];
-      // The first views had no scope yet.
+      // The earliest views have no scope.
       const views = await Promise.all(
         [undefined, "organization" as const].map((scope) =>
           db
@@ -97,7 +97,7 @@ export const create = memberMutation({
   },
 });
 
-/** Whoever made a view takes it back; managers also what others have put into the tabs of everybody. */
+/** A member may delete their own views, managers also the shared tabs of other members. */
 export const remove = memberMutation({
   right: "staff",
   args: { id: v.id("loanViews") },

@@ -5,7 +5,7 @@ import { deleteFile, fileByKey, keyInUrl } from "./lib/files/files";
 import { memberMutation, type MemberMutationCtx, memberQuery } from "./lib/functions";
 import { ownRow } from "./lib/rows";
 
-/** Messages that the member leaves on other people's machines. */
+/** The recordings that the member leaves on other people's machines. */
 export const listOutboundVoicemails = memberQuery({
   right: "staff",
   otherwise: [],
@@ -30,7 +30,7 @@ async function ownRecording(ctx: MemberMutationCtx, id: string) {
   return recording.membershipId === ctx.caller.membership._id ? recording : fail("This voicemail is a colleague's.");
 }
 
-/** Which of them is left from now on. */
+/** Chooses the recording that is left from now on. */
 export const chooseOutboundVoicemail = memberMutation({
   right: "staff",
   args: { id: v.string() },
@@ -40,7 +40,7 @@ export const chooseOutboundVoicemail = memberMutation({
   },
 });
 
-/** The latest of the others is left in its place. */
+/** When the chosen recording is deleted, the latest of the others takes its place. */
 export const removeOutboundVoicemail = memberMutation({
   right: "staff",
   args: { id: v.string() },

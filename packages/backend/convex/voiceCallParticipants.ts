@@ -53,8 +53,9 @@ export const setHold = memberMutation({
 });
 
 /**
- * The telephone company doesn't see what is silent at the member's own device: a microphone that is off, or a call that was set
- * aside for another one. It puts the member on hold for that one, and records nobody who speaks into the silence.
+ * The telephone company doesn't see what is silent at the member's own device: a microphone that is off, or a call that
+ * is on hold for another one. In the second case the company holds the member too, and doesn't record what others say
+ * meanwhile.
  */
 export const tellSilence = memberMutation({
   right: "staff",
@@ -96,7 +97,7 @@ export const invite = memberMutation({
     for (const [index, guest] of guests.entries())
       if ([...live, ...guests.slice(0, index)].some((each) => isSame(each, guest)))
         fail(`${guest.displayName} is already on this call.`);
-    // Who didn't come the first time is rung again, and stands there once.
+    // A person who didn't answer the first time is rung again, and is listed once.
     for (const each of present) if (guests.some((guest) => isSame(each, guest))) await ctx.db.delete(each._id);
     const rows = guests.map((guest, index) => {
       const { requestId } = invited[index]!;

@@ -29,7 +29,7 @@ export const list = memberQuery({
       .withIndex("by_membershipId", (q) => q.eq("membershipId", ctx.caller.membership._id))
       .order("desc")
       .paginate(paginationOpts);
-    // Most of a day's calls are with few people, and a number may stand on hundreds of loans.
+    // Most of a day's calls are with few people, and a number may stand on hundreds of loans: look each one up once.
     const people = new Map<string, ReturnType<typeof personOnCall>>();
     const personOn = (call: Doc<"phoneCalls">) => {
       const { externalNumber, loanId, displayName, direction } = call;
@@ -54,7 +54,7 @@ export const list = memberQuery({
   },
 });
 
-/** A call for everybody who is on it; its loan only for those who may open that. */
+/** A call, for everybody who is on it. Its loan shows only to members who may open that. */
 export const getCallInfo = memberQuery({
   right: "staff",
   otherwise: null,
@@ -71,7 +71,7 @@ export const getCallInfo = memberQuery({
     const recording = call.recordings[0]?.storageKey ?? call.voicemailKey;
     const isOwner = call.membershipId === ctx.caller.membership._id;
     const { personKey, ...person } = await personOnCall(ctx, call);
-    // Whoever was asked onto it talks with its owner too.
+    // A member who was invited onto the call also talks with its owner.
     const displayName = isOwner ? person.displayName : await nameForInvited(ctx, { ...call, ...person });
     return {
       voiceCall: { ...without(call, "recordings", "providerCallId", "voicemailKey"), displayName },
@@ -98,7 +98,7 @@ export const getCallInfo = memberQuery({
   },
 });
 
-/** The record of a call that the member's device places next. Without a loan the device brings the number. */
+/** Creates the record of a call that the member's device places next. Without a loan the device brings the number. */
 export const insertOutbound = memberMutation({
   right: "staff",
   args: { loanId: v.optional(v.id("newLoans")), placedAt: vPlacedAt },
@@ -116,7 +116,7 @@ async function borrowerOf(ctx: MemberMutationCtx, loanId: string) {
   return { phone, name: primary.fullName || undefined };
 }
 
-/** Plays the member's own recording to a machine that answered, and frees the member. */
+/** Plays the member's own recording to an answering machine, and frees the member. */
 export const dropVoicemail = memberMutation({
   right: "staff",
   args: { id: v.id("phoneCalls") },

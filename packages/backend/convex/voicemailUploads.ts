@@ -32,7 +32,7 @@ const vRecording = v.union(
   v.object({ kind: v.literal("outbound"), name: v.string() }),
 );
 
-/** Keeps an uploaded recording: as what callers hear, or as a message to leave with others. */
+/** Keeps an uploaded recording: as the member's greeting, or as a message to leave with others. */
 export const save = memberAction({
   right: "staff",
   args: { publicUrl: v.string(), recording: vRecording },
@@ -45,7 +45,7 @@ export const save = memberAction({
   },
 });
 
-/** Only what this member has uploaded for it: neither other people's files nor what callers have said. */
+/** Only a file that this member has uploaded for the purpose: neither other people's files nor callers' messages. */
 async function ownUpload(ctx: QueryCtx, publicUrl: string) {
   const { membership } = await findCaller(ctx);
   const key = keyInUrl(publicUrl);
@@ -77,11 +77,11 @@ export const keep = internalMutation({
       .query("outboundVoicemails")
       .withIndex("by_membershipId", (q) => q.eq("membershipId", membership._id))
       .collect();
-    // The answer to the first try got lost.
+    // The page tries again when the first answer got lost.
     if (saved.some((voicemail) => keyInUrl(voicemail.publicUrl) === file.key)) return;
     const { _id: membershipId, orgId } = membership;
     await ctx.db.insert("outboundVoicemails", { orgId, membershipId, name, publicUrl: storedUrl });
-    // Whoever records another one means to leave it.
+    // A member who records a new message wants that one to be left.
     await ctx.db.patch(membershipId, { outboundVoicemailId: undefined });
   },
 });

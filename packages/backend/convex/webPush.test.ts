@@ -45,7 +45,7 @@ test("a program takes what was sealed for it, and the next member finds nothing 
     return nora.query(api.webPushMessages.listMine, { endpoint });
   };
 
-  // Texts have no switch.
+  // Texts have no switch among the notification settings.
   const [text] = await raise(newSms);
   expect(JSON.parse(await openPushMessage(text!.body, keys))).toMatchObject({ title: "New message from Ada" });
   await nora.mutation(api.webPushMessages.take, { ids: [text!._id] });
@@ -63,7 +63,7 @@ test("a program takes what was sealed for it, and the next member finds nothing 
   await nora.mutation(api.webPushMessages.take, { ids: [message!._id] });
   expect(await raise(newLead)).toHaveLength(1);
 
-  // Another company of hers is heard as well, whichever is open.
+  // She also gets notifications of her other company, whichever is open.
   const other = await addOrganization(backend, "two", { Nora: "admin" });
   const elsewhere = { membershipIds: [other.members.Nora!], payload: newSms, subjectId: "1" };
   await backend.run((ctx) => notify(ctx, elsewhere));
@@ -80,7 +80,7 @@ test("a program takes what was sealed for it, and the next member finds nothing 
   expect(await nora.query(api.webPushSubscriptions.getEndpointStatus, { endpoint })).toBe("other");
   expect(await caleb.query(api.webPushMessages.listMine, { endpoint })).toEqual([]);
 
-  // A copy of the data that is tried elsewhere doesn't speak to programs of the real one.
+  // A backup that is restored elsewhere for a trial doesn't send messages to the real programs.
   vi.stubEnv("CONVEX_SITE_URL", "https://tried.example");
   const outside = vi.fn();
   vi.stubGlobal("fetch", outside);

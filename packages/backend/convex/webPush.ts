@@ -10,7 +10,7 @@ const PATIENCE = 10_000;
 /** Seconds that a push service keeps a message for a program that is closed. */
 const KEPT = 24 * 60 * 60;
 
-/** Whom a push service may ask about messages from here. */
+/** The contact that a push service may ask about messages from here. */
 function sender(): string {
   const origin = process.env.VELTO_WEB_ORIGIN ?? "";
   return origin.startsWith("https:") ? origin : "mailto:velto@localhost.invalid";

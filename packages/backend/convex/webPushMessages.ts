@@ -7,15 +7,15 @@ import { OWN_PUSH_SERVICE } from "./lib/notifications/pushService";
 import { findOwnRow } from "./lib/rows";
 import { subscriptionAt } from "./webPushSubscriptions";
 
-// The push service for programs whose engine has none. It sees sealed messages only: their key stays with the program.
+// The push service for programs whose engine has none. It can't read the messages: their key stays with the program.
 
-/** As push services do it. */
+/** Push services have the same limit. */
 const LARGEST = 4096;
 const DAY = 24 * 60 * 60_000;
-/** Of one program. Nobody reads more than this after a day away. */
+/** For one program. Nobody reads more than this after a day away. */
 const MOST = 100;
 
-/** Where a program's own address begins; a random key of its own follows. */
+/** The first part of a program's own address; a random key follows. */
 export const getAddress = memberQuery({ anyRole: true, args: {}, handler: async () => OWN_PUSH_SERVICE() });
 
 export const receive = httpAction(async (ctx, request) => {
@@ -65,7 +65,7 @@ export const listMine = memberQuery({
   },
 });
 
-/** They are shown: they needn't wait any longer. */
+/** Hands out the waiting messages and deletes them. */
 export const take = memberMutation({
   anyRole: true,
   args: { ids: v.array(v.id("webPushMessages")) },

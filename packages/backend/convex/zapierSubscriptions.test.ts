@@ -84,7 +84,7 @@ test("a loan goes to ARIVE, again after a refusal or changes, and its list tells
   expect(await state()).toEqual(["ARV-1", undefined, "returned"]);
   await expect(send()).rejects.toThrow("ARIVE has this loan already as ARV-1.");
 
-  // Delivered once more, when the loan is long done with.
+  // The same lead is delivered again after the loan was closed.
   await nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" });
   expect(await report({ loanId, status: "returned" })).toBe(200);
   expect(await state()).toEqual(["ARV-1", undefined, "closing"]);
@@ -100,7 +100,7 @@ test("a loan arrives there with its father's son, its flat, its amount and its c
     await ctx.db.patch(person!._id, { firstName: "José", lastName: "O'Neil-Smith", suffixName: "Jr." });
     const property = await ctx.db.query("loanProperties").first();
     await ctx.db.patch(property!._id, { unitNumber: "4B" });
-    // As a loan file leaves it that states the note alone.
+    // A loan file that states only the note leaves the base amount unknown.
     await ctx.db.patch(loan.activeScenarioId!, { baseLoanAmountCents: undefined, noteAmountCents: 38_600_050 });
     const scenario = (await ctx.db.get(loan.activeScenarioId!))!;
     const closing = { ...loan, anticipatedClosingDate: "2026-04-30" };
@@ -196,7 +196,7 @@ test("Encompass gets a loan once, whatever becomes of its answer, and again only
   const taken = await company.as("Nora").query(api.orgConnections.getByKind, { kind: "encompass" });
   expect(taken!.loginRefusedAt, "let in again").toBeUndefined();
 
-  // Elsewhere E-7 is somebody else's loan.
+  // In another account E-7 is somebody else's loan.
   const { _id: id, config } = connection!;
   const secrets = { clientSecretEncrypted: "", passwordEncrypted: "" };
   const moved = { ...config, ...secrets, instanceId: "BE2" } as never;
@@ -282,7 +282,7 @@ test("a company keeps its loans in ARIVE from the day it connects it to the day 
   await expect(change({}), "another address gets no stored key").rejects.toThrow("Enter your API key.");
   await expect(change({ portalUrl: "javascript:alert(1)" })).rejects.toThrow("https://");
   await expect(change({ address: "file:///etc/passwd" })).rejects.toThrow("https://");
-  // A copy of the data that is tried on another deployment.
+  // A copy of the data runs on another deployment for a trial.
   vi.stubEnv("CONVEX_SITE_URL", "https://tried.example");
   expect(await read()).toEqual([undefined, null]);
   const { orgId } = company;

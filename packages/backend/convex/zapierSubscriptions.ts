@@ -24,7 +24,7 @@ const vExport = { loanId: v.id("newLoans"), requestId: v.string() };
 
 const LONGEST_EXPORT = 5 * 60_000;
 
-/** Hands the loan over to the system where the company keeps its loans, or hands Encompass its newer state. */
+/** Hands the loan over to the system where the company keeps its loans, or sends Encompass its newer state. */
 export const kickoffLoanExport = memberMutation({
   right: "staff",
   args: { loanKey: v.string(), system: v.optional(vSystem) },
@@ -37,11 +37,11 @@ export const kickoffLoanExport = memberMutation({
     if (system === "encompass" && loan.isFromEncompass) fail("This loan came from Encompass. Change it there.");
     const delay = system === "encompass" ? encompass().delay : isSandbox() ? sandboxDelay() : 0;
     const request = { loanId: loan._id, requestId: crypto.randomUUID() };
-    // After a lost answer it may have gone to the other system, too.
+    // After a lost answer the other system may have the loan, too.
     const isMaybeThere = loan.exportedTo !== undefined && loan.ariveExport !== "failed";
     await ctx.db.patch(loan._id, { ariveExport: "running", ariveExportId: request.requestId, exportedTo: system });
     await ctx.scheduler.runAfter(delay, internal.loanExportRuns.run, { ...request, isMaybeThere });
-    // A restart in the middle swallows the answer.
+    // Ends the export in case a restart swallows the answer.
     await ctx.scheduler.runAfter(LONGEST_EXPORT, internal.zapierSubscriptions.storeResult, request);
   },
 });
@@ -75,7 +75,7 @@ export const findLoan = internalQuery({
   },
 });
 
-/** Without a number or a refusal nobody knows whether the other system has the loan now. */
+/** Without a number or a refusal it is unknown whether the other system has the loan. */
 export const storeResult = internalMutation({
   args: {
     ...vExport,
@@ -103,14 +103,14 @@ export const storeResult = internalMutation({
       await ctx.db.patch(loan._id, { ...ended, ariveExport: "unknown" });
       return record("didn't say whether it took over the loan");
     }
-    // What the lender has decided on the loan as it is there holds on.
+    // The lender's decision on an earlier state of the loan still holds.
     const submission = isUpdate ? {} : { submissionStatus: "submissionFailed" as const };
     await ctx.db.patch(loan._id, { ...ended, ariveExport: "failed", ...submission });
     return record(`could not take over the ${isUpdate ? "changes" : "loan"}: ${refusal}`);
   },
 });
 
-/** The company keeps its loans in another account now, which knows none of them. */
+/** Deletes the loans' numbers when the company changes to another account, which has none of them. */
 export const forgetNumbers = internalMutation({
   args: { orgId: v.id("organizations"), system: vSystem, cursor: v.union(v.string(), v.null()) },
   handler: async (ctx, { orgId, system, cursor }) => {
@@ -120,7 +120,7 @@ export const forgetNumbers = internalMutation({
       .paginate(inTime({ cursor, numItems: 200 }));
     const { number } = LOAN_SYSTEMS[system];
     const forgotten = { [number]: undefined, ...(system === "encompass" && { isFromEncompass: undefined }) };
-    // Nobody has worked on them: they keep their place in the lists.
+    // Not an edit by a member: the loans keep their place in the lists.
     for (const loan of page) if (loan[number]) await withoutTriggers(ctx).db.patch(loan._id, forgotten);
     if (isDone) return;
     const next = { orgId, system, cursor: continueCursor };

@@ -18,8 +18,8 @@ export interface Migration {
 }
 
 /**
- * A change for every row of a table. It gives what differs, or null for a row that is right already: rows of both kinds
- * stand beside each other while it runs.
+ * A migration of every row of a table. `change` returns the fields to patch, or null for a row that is right already:
+ * old and new rows stand side by side while it runs.
  */
 export function changeRows<Table extends TableNames>(
   table: Table,
@@ -30,7 +30,7 @@ export function changeRows<Table extends TableNames>(
 
 const BATCH = 200;
 
-/** Changes the next few rows that still need it and notes it in the same transaction. False when nothing is left. */
+/** Migrates the next few rows and records the progress in the same transaction. Returns false when nothing is left. */
 export async function migrateSome(ctx: MutationCtx, migrations: Record<string, Migration>): Promise<boolean> {
   const notes = new Map((await ctx.db.query("migrations").collect()).map((note) => [note.name, note]));
   const open = Object.entries(migrations).find(([name]) => !notes.get(name)?.isDone);

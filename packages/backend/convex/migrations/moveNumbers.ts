@@ -1,8 +1,9 @@
 import { changeRows, type Migration } from "./migration";
 
 /**
- * Rented numbers know where to tell of calls and texts. Named after that place: in a new deployment all are set up anew. The
- * second word changes when there is more to tell.
+ * Rented numbers store the address to which the telephone company reports calls and texts. The migration is named after
+ * that address, so that a new deployment sets all numbers up again. Change the name's second word when the set-up
+ * itself changes.
  */
 export const moveNumbers = (): Record<string, Migration> =>
   process.env.TELEPHONY_ADDRESS

@@ -2,10 +2,13 @@ import type { Id, TableNames } from "../_generated/dataModel";
 import { keyChange, sealedAnew } from "../lib/files/seal";
 import { changeRows, type Migration } from "./migration";
 
-/** Those with sealed texts. */
+/** The tables with sealed texts. */
 const TABLES = ["loanPeople", "rawLeadPayloads", "orgConnections", "creditCredentials"] as const satisfies TableNames[];
 
-/** What remains to be done after SEAL_KEY was replaced. Named after both keys: the next change begins anew. */
+/**
+ * Seals stored texts again after SEAL_KEY was replaced. Named after both keys, so that the next change of keys runs it
+ * again.
+ */
 export function sealAnew(): Record<string, Migration> {
   const name = keyChange();
   if (!name) return {};
@@ -20,7 +23,7 @@ export function sealAnew(): Record<string, Migration> {
   );
 }
 
-/** The same value where nothing in it was sealed with the earlier key. */
+/** Returns the same value where nothing in it was sealed with the earlier key. */
 function anew(value: unknown, orgId: Id<"organizations">): unknown {
   if (typeof value === "string") return sealedAnew(value, orgId) ?? value;
   if (typeof value !== "object" || value === null || Array.isArray(value)) return value;

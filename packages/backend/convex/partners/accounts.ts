@@ -16,16 +16,19 @@ export interface SignIn {
   /** Of the member's account here; reports name it. */
   accountId: string;
   provider: "GOOGLE" | "OUTLOOK";
-  /** Where the browser goes afterwards. */
+  /** Where the browser goes after the sign-in. */
   returnUrl: string;
 }
 
 /** The gateway that holds members' mail and calendar accounts at other companies. */
 interface AccountGateway {
-  /** The page on which the member signs in. What becomes of it, and of the account later, is reported to `/accounts`. */
+  /**
+   * Returns the page on which the member signs in. The outcome, and later changes of the account, are reported to
+   * `/accounts`.
+   */
   begin(signIn: SignIn): Promise<string>;
   end(accountId: string): Promise<void>;
-  /** What stands in the calendar of an account that was only just connected; from then on it is reported. */
+  /** The present events of an account's calendar, for one that was only just connected: later changes are reported. */
   events(accountId: string, from: number, until: number): Promise<ListedEvent[]>;
   /** A file that came with a letter. */
   attachment(accountId: string, letterId: string, id: string): Promise<Uint8Array>;
@@ -51,7 +54,7 @@ function client({ address, key }: PartnerAccess): AccountGateway {
     },
     async end(accountId) {
       const response = await ask(`/accounts/${encodeURIComponent(accountId)}`, "DELETE");
-      // One that is gone there already may go here, too.
+      // An account that is gone at the gateway may be removed here, too.
       if (!response.ok && response.status !== 404) fail("The account service didn't answer.");
     },
     async events(accountId, from, until) {
@@ -87,7 +90,7 @@ export const vAccountState = v.object({
 export const vArrivedLetter = v.object({
   accountId: v.string(),
   letter: v.object({
-    /** The gateway's: a repeat is recognised by it. */
+    /** The gateway's id, by which a repeated report is recognised. */
     id: v.string(),
     from: v.object({ address: v.string(), name: v.optional(v.string()) }),
     /** Only of letters that were sent from the account. */
@@ -109,8 +112,8 @@ export const vArrivedLetter = v.object({
 });
 
 /**
- * An event of the account's calendar is new or has changed. One that was deleted there is a cancelled one. Those of a series
- * are reported one by one, each with an id of its own.
+ * An event of the account's calendar is new or has changed. One that was deleted there is reported as cancelled. Those
+ * of a series are reported one by one, each with an id of its own.
  */
 export const vArrivedEvent = v.object({
   accountId: v.string(),
@@ -124,11 +127,11 @@ export const vArrivedEvent = v.object({
 const vListedEvent = vArrivedEvent.omit("accountId");
 type ListedEvent = Infer<typeof vListedEvent>;
 
-/** Nobody else can make an address that answers for a member. */
+/** Signs the account and its return address, so that nobody else can report a sign-in for a member. */
 export const signInSignature = (accountId: string, returnUrl: string) => fileSignature("account", accountId, returnUrl);
 
 const standIn: AccountGateway = {
-  /** A paper that fits its name, which is its id. */
+  /** A generated paper that fits the file's name, which is also its id. */
   async attachment(_account, _letter, name) {
     if (!/\.pdf$/i.test(name)) return new Uint8Array(await samplePhoto().arrayBuffer());
     return (await drawPapers(papersNamed(name, { ...SAMPLE_FACTS, borrower: "Camila Ortuzar" }))).bytes;

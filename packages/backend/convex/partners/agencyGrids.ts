@@ -3,7 +3,7 @@ import type { PriceAdjustment } from "@velto/pricing/price-adjustments";
 // What Fannie Mae and Freddie Mac charge for the risk of a loan since May 2023, in points, for terms above 15 years.
 
 interface Grid {
-  /** The upper ends of each column's share of the value. Only the last one may be open. */
+  /** The upper ends of the columns' LTV ranges. Only the last one may be open. */
   ltvTo: readonly (number | undefined)[];
   /** From the best scores down. */
   points: readonly (readonly number[])[];
@@ -56,7 +56,7 @@ const BY_PURPOSE: Record<NonNullable<PriceAdjustment["purpose"]>, Grid> = {
   },
 };
 
-/** Beside them, whatever the score. */
+/** Surcharges that don't depend on the score. */
 const row = (...points: number[]): Grid => ({ ltvTo: [60, 70, 75, 80, undefined], points: [points] });
 const NOT_LIVED_IN = row(1.125, 1.625, 2.125, 3.375, 4.125);
 const CONDO = row(0, 0.125, 0.125, 0.75, 0.75);

@@ -5,12 +5,12 @@ import { isLoginRefused, LoginRefusal } from "./logins";
 
 /** A loan as it goes to the system where a company keeps its loans. */
 export interface ExportedLoan {
-  /** What is decided there later names the loan so, and so does whoever asks whether it is there. */
+  /** The lender's later decisions name the loan by this id, and so do questions whether it is there. */
   loanId: string;
   loanKey: string;
-  /** Its number there, once it was handed over: what comes now takes its place. */
+  /** Its number there, if it was handed over before: the new version replaces that one. */
   numberThere?: string | undefined;
-  /** It was sent before, and nobody said that it wasn't taken. */
+  /** It was sent before without an answer, so it may be there already. */
   isMaybeThere?: boolean | undefined;
   /** The whole application as MISMO 3.4. */
   loanFile: string;
@@ -25,7 +25,7 @@ type Send = (milliseconds: number, address: string, asked: Asked) => Promise<Res
 
 const LONGEST_ANSWER = 60_000;
 
-/** What loan officers can do something about. */
+/** The refusals that a loan officer can do something about. */
 const REFUSALS: Record<number, string | undefined> = {
   400: "it refused the loan",
   404: "it wasn't found at its address",
@@ -34,8 +34,8 @@ const REFUSALS: Record<number, string | undefined> = {
 };
 
 /**
- * Hands a loan over with whatever else the system asks for, and gives the number that it has there. A `RuleError` says that
- * nothing was taken; after any other failure nobody knows.
+ * Hands a loan over with the request's other fields, and returns the number that it has there. A `RuleError` says that
+ * nothing was taken; after any other failure the outcome is unknown.
  */
 export async function postLoan(
   { address, key }: PartnerAccess,
@@ -47,7 +47,7 @@ export async function postLoan(
   if (isMaybeThere && !loan.numberThere) {
     const known = await send(LONGEST_ANSWER, `${address}/${loan.loanId}`, { method: "GET", headers });
     if (known.ok) return numberIn(known);
-    // Only this says that it has no such loan.
+    // Only this answer says that it has no such loan.
     if (known.status !== 404)
       throw new Error(`It answered with status ${known.status}.`, {
         cause: isLoginRefused(known) && new LoginRefusal("it refused the login"),

@@ -5,9 +5,9 @@ import { choosePartner, type PartnerAccess } from "./choosePartner";
 import { isSandbox } from "./sandbox";
 
 export interface LetterRequest {
-  /** A request whose answer was lost is repeated under the same one, and asks the borrower once. */
+  /** A request whose answer got lost is repeated with the same id, so that the borrower is asked once. */
   id: string;
-  /** What the portal reports for this loan names it so. */
+  /** The portal's reports name the loan by this id. */
   loanId: string;
   loanKey: string;
   borrower: { name: string; email?: string | undefined; phone?: string | undefined };
@@ -33,7 +33,7 @@ const client = ({ address, key }: PartnerAccess): BorrowerPortal => ({
   },
 });
 
-/** Its borrowers write nothing: `POST /sandbox/document` does. */
+/** No borrower uses it: `POST /sandbox/document` plays what they hand in. */
 const standIn: BorrowerPortal = {
   async askForLetter() {},
 };
@@ -47,20 +47,20 @@ export const borrowerPortal = () =>
 export const vPortalReport = v.object({
   loanId: v.string(),
   document: v.object({
-    /** The portal's: whatever is reported of the same document later has the same. */
+    /** The portal's id. Later reports of the same document have the same one. */
     id: v.string(),
     title: v.string(),
-    /** In base64. Of a known document only when it has changed, as the signed copy has. */
+    /** In base64. A known document brings it only when it has changed, as the signed copy has. */
     pdf: v.optional(v.string()),
     /**
-     * In its place, for more than 15 MB, as scans of telephones are: where it can be fetched at the portal's own address, with
-     * the key that the portal is asked with.
+     * In place of `pdf` for more than 15 MB, as scans of telephones are: an address of the portal where the file can be
+     * fetched with the portal's key.
      */
     pdfUrl: v.optional(v.string()),
     /** Of a paper to be signed. */
     signatures: v.optional(v.object({ given: v.number(), wanted: v.number() })),
     isLoanEstimate: v.optional(v.boolean()),
-    /** Of a letter of explanation: the id under which it was asked for. */
+    /** For a letter of explanation: the id under which it was asked for. */
     letterId: v.optional(v.string()),
   }),
 });

@@ -3,36 +3,36 @@ import { fail } from "../lib/errors";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
 export interface CalendarEntry {
-  /** Ours: a repeat is recognised by it. */
+  /** Our id, by which the calendar recognises a repeat. */
   id: string;
   /** Whose calendar: the connected account, as the gateway knows it. */
   accountId: string;
   title: string;
   location?: string;
-  /** In milliseconds since the epoch, as all moments. */
+  /** In milliseconds since the epoch. */
   startsAt: number;
   endsAt: number;
   timeZone: string;
   attendees: { email: string; name?: string }[];
 }
 
-/** A member's connected calendar. Whoever is invited hears of it from us, not from the calendar. */
+/** A member's connected calendar. We send the invitations ourselves; the calendar doesn't. */
 interface CalendarPartner {
   /** Fails with a sentence for the member when the calendar doesn't take it. */
   add(entry: CalendarEntry): Promise<{ eventId: string; calendarId: string }>;
-  /** The calendars of colleagues are played too. */
+  /** Whether colleagues' calendars are played as well. */
   isPlayed?: boolean;
 }
 
 const LONGEST_ANSWER = 20_000;
-/** Before a further try at a service that is busy or away. Whoever booked is told soon after the last one. */
+/** The pauses before a busy or absent service is asked again. After the last try the member is told at once. */
 const PAUSES = [3000, 12_000];
 
 const isPassing = (response: Response | null) => !response || response.status === 429 || response.status >= 500;
 
 const client = ({ address, key }: PartnerAccess): CalendarPartner => ({
   async add({ accountId, startsAt, endsAt, ...entry }) {
-    // A repeat is known by its id.
+    // The gateway recognises a repeat by its id.
     const ask = () =>
       fetchWithin(LONGEST_ANSWER, `${address}/accounts/${encodeURIComponent(accountId)}/events`, {
         method: "POST",
@@ -68,6 +68,6 @@ const standIn: CalendarPartner = {
   },
 };
 
-/** The gateway that holds the accounts holds their calendars. */
+/** The gateway that holds the members' accounts also holds their calendars. */
 export const calendarPartner = () =>
   choosePartner({ settings: "UNIPILE", client, standIn, missing: "No calendar is connected." });

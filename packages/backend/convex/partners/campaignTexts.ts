@@ -2,8 +2,9 @@ import { type BusinessDetails, consentToTexts } from "@velto/definitions/busines
 import { formatPhone } from "@velto/utils/phone";
 
 /**
- * What carriers read before they let a business text. They refuse samples that don't name it, say how to opt out, or show
- * what the flags say (a link, a telephone number), and a description of consent that leaves one of its parts out.
+ * What carriers read before they allow a business to text. They refuse samples that don't name the business, say how to
+ * opt out, or show what the flags announce (a link, a telephone number), and a description of consent that leaves one
+ * of its parts out.
  */
 export function campaignTexts(what: "campaign" | "automationCampaign", business: BusinessDetails) {
   const { businessName: name, website, privacyPolicy, terms } = business;

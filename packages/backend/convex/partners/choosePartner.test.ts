@@ -3,7 +3,7 @@ import { join } from "node:path";
 import { afterEach, expect, test, vi } from "vitest";
 import { propertyTaxPartner } from "./propertyTax";
 
-/** For whoever runs the functions on a server. */
+/** The page that tells operators of a server which settings there are. */
 const settingsPage = readFileSync(join(import.meta.dirname, "../../../../docs/settings.md"), "utf8");
 
 const modules = import.meta.glob<Record<string, unknown>>(["./*.ts", "!./*.test.ts"], { eager: true });
@@ -13,7 +13,7 @@ afterEach(() => {
   vi.unstubAllEnvs();
 });
 
-/** An object with something to call. */
+/** Whether an object has a function to call. */
 const isPartner = (value: unknown) =>
   typeof value === "object" && value !== null && Object.values(value).some((member) => typeof member === "function");
 
@@ -23,7 +23,7 @@ test("outside of the sandbox no partner is played, and the settings page has eac
   const get = (env: NodeJS.ProcessEnv, name: string) => (read.add(name), env[name]);
   vi.stubGlobal("process", { ...process, env: new Proxy(process.env, { get }) });
   const outcome = (choose: unknown): string => {
-    // Whoever needs arguments chooses nobody.
+    // A function that needs arguments isn't a choice of a partner.
     if (typeof choose !== "function" || choose.length > 0) return "no choice";
     try {
       return isPartner((choose as () => unknown)()) ? "is played: choose with choosePartner" : "no choice";

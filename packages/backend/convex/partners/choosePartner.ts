@@ -6,7 +6,7 @@ export interface PartnerAccess {
   key: string;
 }
 
-/** Each begins the names of its environment variables: `CREDIT` has `CREDIT_ADDRESS` and `CREDIT_KEY`. */
+/** The environment variables of each partner begin with its name: `CREDIT` has `CREDIT_ADDRESS` and `CREDIT_KEY`. */
 const SETTINGS = [
   "BORROWER_PORTAL",
   "CREDIT",
@@ -22,7 +22,7 @@ const SETTINGS = [
   "UNIPILE",
 ] as const;
 
-/** Whether a stand-in answers for it. */
+/** Whether a stand-in plays this partner. */
 export const isPlayed = (name: (typeof SETTINGS)[number]): boolean => isSandbox() && !process.env[`${name}_ADDRESS`];
 
 /** Whether any real partner is connected. */
@@ -32,12 +32,12 @@ interface Choice<Partner> {
   settings: (typeof SETTINGS)[number];
   client: (access: PartnerAccess) => Partner;
   standIn: Partner;
-  /** What the member reads where neither is there, as in "No credit agency is connected." */
+  /** What the member reads without partner and stand-in, as in "No credit agency is connected." */
   missing: string;
 }
 
 /**
- * The real partner once its address is set, its stand-in in the sandbox, else nobody: what a stand-in invents must never
+ * The real partner once its address is set, its stand-in in the sandbox, and otherwise none: invented data must never
  * reach the loan of a real borrower. `delay` is how long a job waits before it asks, in milliseconds.
  */
 export function choosePartner<Partner extends object>(choice: Choice<Partner>): Partner & { delay: number } {

@@ -1,7 +1,7 @@
-// What buyers usually pay to the state and county at a closing, for the service that plays the quoting one.
+// What buyers usually pay to the state and county at a closing, for the stand-in that quotes fees.
 
 interface Taxes {
-  /** Percent of the price, as far as it is the buyer's. */
+  /** Percent of the price: the buyer's part only. */
   deed?: number;
   /** Percent of the loan. */
   mortgage?: number;

@@ -18,9 +18,9 @@ export interface CreditOrder {
   login: AgencyLogin;
   /** The agency, as in "meridianlink". */
   provider: string;
-  /** Leaves no mark on the borrowers' credit. */
+  /** A soft pull leaves no mark on the borrowers' credit. */
   softPull: boolean;
-  /** Number of a report that is issued again instead of a new one. */
+  /** The number of an earlier report that is issued again instead of a new one. */
   reference?: string;
   borrowers: { name: string; birthDate: string; taxNumber: string; address?: HomeAddress }[];
 }
@@ -48,7 +48,7 @@ const vAccount = {
   dateOpened: v.optional(v.string()),
 } satisfies FieldsOf<"loanLiabilities">;
 
-/** With the position of the borrower who owes it. */
+/** An account, with the position in the order of the borrower who owes it. */
 const vTradeline = v.object({ ...vAccount, borrower: v.number() });
 
 export const vCreditReport = v.object({
@@ -57,7 +57,9 @@ export const vCreditReport = v.object({
   requestId: v.string(),
   /** When it was first issued, in milliseconds; a reissued report is no younger for it. */
   issuedAt: v.optional(v.number()),
-  /** Positions of the people of the order whom it names. A reissued report that doesn't tell them counts for nobody. */
+  /**
+   * Positions in the order of the people whom the report names. A reissued report without them counts for none of them.
+   */
   borrowers: v.optional(v.array(v.number())),
   scores: v.object({
     experianScore: v.optional(v.number()),
@@ -65,14 +67,14 @@ export const vCreditReport = v.object({
     transUnionScore: v.optional(v.number()),
   } satisfies FieldsOf<"creditRequests">),
   modelScores: v.optional(v.object({ vantageScore4: v.optional(v.number()), fico10T: v.optional(v.number()) })),
-  /** What the report says of each one whom it names, with the position in the order. */
+  /** The scores of each person whom the report names, by their position in the order. */
   ownScores: v.optional(v.array(v.object({ borrower: v.number(), ...creditScoreFields }))),
   tradelines: v.array(vTradeline),
   files: v.array(vReturnedFile),
 });
 export type CreditReport = Infer<typeof vCreditReport>;
 
-/** An administrator's login has the two members of the client as well. */
+/** Administrators' logins also have these two fields of the agency's client. */
 interface TestedLogin extends AgencyLogin {
   clientId?: string;
   clientSecret?: string;
@@ -108,7 +110,7 @@ const DEBTS = [
 
 const seedOf = (taxNumber: string) => Number(digitsOf(taxNumber).slice(-5));
 
-/** Every report names somebody's account by the same number. */
+/** The same account has the same number in every report. */
 export const accountNumber = (taxNumber: string, holderName: string): string =>
   `••${1000 + ((seedOf(taxNumber) * 3 + holderName.charCodeAt(0) * 1811) % 9000)}`;
 
@@ -155,7 +157,7 @@ const reissued = (reference: string) => ({
 async function playedReport({ borrowers, provider, reference }: CreditOrder): Promise<CreditReport> {
   const named = reference === undefined ? borrowers : borrowers.slice(0, 1);
   const all = named.map(({ taxNumber }) => scoresOf(taxNumber));
-  // A joint report is judged by the weaker borrower.
+  // The weaker borrower's scores decide for a joint report.
   const scores = all.toSorted((a, b) => (a.experianScore ?? 0) - (b.experianScore ?? 0))[0] ?? {};
   const identifier = reference ?? `CR${String(4_000_000 + seedOf(borrowers[0]?.taxNumber ?? "") * 17)}`;
   const tradelines = named.flatMap(({ taxNumber }, borrower) =>
@@ -185,7 +187,7 @@ interface ReportFacts extends Pick<CreditReport, "identifier" | "scores"> {
   tradelines: readonly Pick<CreditReport["tradelines"][number], "holderName" | "balance" | "monthlyPayment">[];
 }
 
-/** The report to read, and the one for machines. */
+/** The report for people, and the one for machines. */
 export async function reportFiles({ names, provider, identifier, scores, tradelines }: ReportFacts) {
   const shown = (score: number | undefined) => String(score ?? "No score");
   const dollars = (amount = 0) => `$${amount.toLocaleString(LOCALE)}`;

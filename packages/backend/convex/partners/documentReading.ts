@@ -16,7 +16,7 @@ const vField = v.object({
   value: v.union(v.string(), v.number(), v.boolean(), v.null()),
   citations: v.array(
     v.object({
-      /** Of the file that was read, from 1. */
+      /** The page of the file that was read, from 1. */
       page: v.optional(v.number()),
       /** Shares of the page as it is shown, from its top left corner. */
       normalizedPolygon: v.optional(v.array(v.object({ x: v.number(), y: v.number() }))),
@@ -26,7 +26,7 @@ const vField = v.object({
 });
 export type ReadField = Infer<typeof vField>;
 
-/** One document within a file. Without a code nobody knows what it is. */
+/** One document within a file. Without a code it wasn't recognised. */
 export const vReadPart = v.object({
   title: v.string(),
   documentCode: v.optional(v.string()),
@@ -41,9 +41,9 @@ export type ReadingStage = (typeof READING_STAGES)[number];
 
 export interface ReadingRequest {
   runId: string;
-  /** Works for ten minutes. */
+  /** Expires after ten minutes. */
   fileUrl: string;
-  /** Where an answer goes that takes longer. */
+  /** Where the reader sends an answer that takes longer. */
   callbackUrl: string;
   fileName: string;
   /** 1 the first time that this document is read. */
@@ -55,7 +55,7 @@ export interface ReadingRequest {
 
 /** Recognises the documents in a file, with their facts and where each of them stands. */
 export interface DocumentReader {
-  /** It is asked when a document gets here; what comes before happens in this program. */
+  /** The reader is asked when a document reaches this stage; the stages before it are handled here. */
   asksAt: ReadingStage;
   read: (request: ReadingRequest) => Promise<ReadPart[] | "later">;
 }

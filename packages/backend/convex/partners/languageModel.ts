@@ -2,7 +2,7 @@ import type { LanguageModel } from "@velto/ai/model";
 import { approvedModel, connectedModels, type ModelRules } from "@velto/ai/models";
 import { fail } from "../lib/errors";
 
-/** One that hasn't answered by then was cut off. */
+/** A model that hasn't answered within this time was cut off. */
 export const LONGEST_THINKING = 3 * 60_000;
 
 /** The model that an organisation approved, for actions. `rules` come from `agentOptionsOf`. */

@@ -8,7 +8,7 @@ import { inOrder } from "@velto/mismo/write-xml";
 import { RuleError } from "@velto/utils/rule-error";
 import type { ExportedLoan } from "./arive";
 
-// What the stand-ins of agencies and loan systems do with a loan file: they take it as strictly as the real ones.
+// Checks a loan file for the stand-ins of agencies and loan systems, as strictly as the real ones do.
 
 type Source = ReturnType<typeof parseMismo34Loan>["source"];
 type Content = Source[string];
@@ -22,7 +22,7 @@ const VALUES: Readonly<Record<string, readonly string[]>> = Object.fromEntries(
 /** The agencies' own value for people who choose both. */
 const OWN_VALUES = new Set(["ApplicantSelectedBothMaleAndFemale"]);
 
-/** Elements that the standard doesn't have or wants in another order, and words that it doesn't know. */
+/** Elements that the standard doesn't have or wants in another order, and values that it doesn't know. */
 function faultsIn(element: Content, path = ""): string[] {
   if (Array.isArray(element)) return element.flatMap((item) => faultsIn(item, path));
   if (typeof element !== "object") return [];
@@ -42,7 +42,7 @@ function faultsIn(element: Content, path = ""): string[] {
   ];
 }
 
-/** Relationships that lead from or to nothing. */
+/** Relationships whose ends don't exist. */
 function looseEnds(xml: string): string[] {
   const labels = new Set([...xml.matchAll(/ xlink:label="([^"]*)"/g)].map(([, label]) => label));
   const ends = [...xml.matchAll(/ xlink:(?:from|to)="([^"]*)"/g)].map(([, label]) => label!);
@@ -51,7 +51,7 @@ function looseEnds(xml: string): string[] {
 
 const OWNERS = "GreaterThanOrEqualTo25Percent";
 
-/** What an agency's service must find in a file beside what members are asked for. */
+/** What an agency's service requires in a file beside what members are asked for. */
 function unstated(
   { assets, borrowers, debts, properties, relatedLoans, loanSetup }: Mismo34Loan,
   xml: string,
@@ -94,13 +94,13 @@ function unstated(
 
 interface Judged {
   loan: Mismo34Loan;
-  /** Why nobody takes the file, in sentences. */
+  /** Why no system takes the file, in sentences. */
   faults: string[];
-  /** What an agency misses in it. */
+  /** What an agency misses in the file. */
   missing: string[];
 }
 
-/** Reads a file that was handed over. */
+/** Checks a file that was handed over. */
 export function judgeLoanFile(xml: string): Judged {
   const { data: loan, source } = parseMismo34Loan(xml);
   return {
@@ -113,7 +113,7 @@ export function judgeLoanFile(xml: string): Judged {
   };
 }
 
-/** Gives a loan its number, as the systems do where companies keep their loans. None takes that of a borrower called "Fail". */
+/** Gives a loan its number, as loan systems do. A borrower called "Fail" is refused. */
 export function takeLoanFile({ loanKey, numberThere, loanFile }: ExportedLoan, prefix: string): string {
   const { loan, faults } = judgeLoanFile(loanFile);
   if (faults.length > 0) throw new RuleError(`it can't read the file: ${faults.join(" ")}`);
@@ -121,7 +121,7 @@ export function takeLoanFile({ loanKey, numberThere, loanFile }: ExportedLoan, p
   return numberThere ?? `${prefix}-${loanKey.replace(/^.*-0*/, "")}`;
 }
 
-/** An application that somebody has taken there, under any number but those that begin with a zero. */
+/** An application that was made in the loan system. Any number has one, except those that begin with a zero. */
 export function playedLoanFile(number: string): string | null {
   if (!/^[A-Z-]*[1-9]\d*$/i.test(number)) return null;
   const borrower = { label: "BORROWER_1", home: { city: "Columbus", state: "oh", zip: "43215" } };

@@ -12,7 +12,7 @@ import { askWithLogin, playLogin } from "./logins";
 export const vFeeRequest = v.object({
   purpose: literals("purchase", "refinance"),
   loanAmountCents: v.number(),
-  /** Of a purchase. */
+  /** Only for a purchase. */
   purchasePriceAmountCents: v.optional(v.number()),
   streetAddress: v.string(),
   city: v.string(),
@@ -22,7 +22,7 @@ export const vFeeRequest = v.object({
 });
 export type FeeRequest = Infer<typeof vFeeRequest>;
 
-/** What the borrower pays of each; the seller's part isn't in it. */
+/** The buyer's part of each fee, without the seller's. */
 export const vQuotedFees = v.array(
   v.object({ kind: literals(...QUOTED_FEES), name: v.string(), amountCents: v.number() }),
 );

@@ -5,17 +5,17 @@ import type { PartnerAccess } from "./choosePartner";
 
 const REFUSED = "The credentials were refused.";
 
-/** Long enough for a slow partner, short enough for whoever waits at a dialog. */
+/** Long enough for a slow partner, short enough for a member who waits in a dialog. */
 const LONGEST_ANSWER = 30_000;
 
-/** The login is to blame, whatever was asked. */
+/** The login was refused, whatever the request was. */
 export class LoginRefusal extends RuleError {}
 
 export const isLoginRefused = ({ status }: Response): boolean => status === 401 || status === 403;
 
 /**
- * Posts a request with somebody's login to a partner. Nothing of it ever stands in a failure. What is looked up may not be
- * there: null then.
+ * Posts a request with a member's login to a partner. No failure repeats any of it. Null when what is looked up isn't
+ * there.
  */
 export async function askWithLogin(
   { address, key }: PartnerAccess,
@@ -35,7 +35,7 @@ export async function askWithLogin(
   return response.json().catch(() => null);
 }
 
-/** Takes every login but those with "refuse" in one of their parts. */
+/** Accepts every login except those with "refuse" in one of their parts. */
 export function playLogin(login: object): void {
   if (Object.values(login).some((part) => typeof part === "string" && /refuse/i.test(part)))
     throw new LoginRefusal(REFUSED);

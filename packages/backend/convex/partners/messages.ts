@@ -5,7 +5,7 @@ import { textRefusal } from "./textRefusals";
 import { LOGIN_REFUSED, report } from "./twilio";
 
 export interface OutgoingText {
-  /** Ours: a report names it, and a repeat is recognised by it. */
+  /** Our id, by which reports name the text and the company recognises a repeat. */
   messageId: string;
   participantId: string;
   from: string;
@@ -15,11 +15,11 @@ export interface OutgoingText {
   mediaUrls: string[];
   /** When it was handed over for the first time. */
   at: number;
-  /** It may have left then without our knowledge. */
+  /** Set when it may have left during an absence, without our knowledge. */
   missed?: Missed | undefined;
 }
 
-/** Absences, and the company's names for the texts to the same people that we know of. */
+/** The absences, and the company's ids of the texts to the same people that we know of. */
 interface Missed {
   times: Absence[];
   known: string[];
@@ -35,31 +35,31 @@ interface Arrived {
 export type HandedOver =
   | { state: "accepted"; externalId: string }
   | { state: "refused"; reason: string; hasOptedOut?: boolean }
-  /** It wasn't taken, and may be offered again soon. */
+  /** The company didn't take it; it may be offered again soon. */
   | { state: "busy" };
 
-/** Takes texts to phones. What becomes of them is reported to the endpoints of `twilio.ts`. */
+/** Hands texts to the telephone company, which reports their fate to the endpoints of `twilio.ts`. */
 export interface MessagesPartner {
-  /** Makes numbers ready to be written to. "waiting" when that isn't done yet; fails when it can't be. */
+  /** Prepares texting to these numbers. "waiting" when that isn't done yet; fails when it can't be. */
   setUp(from: string, to: string[]): Promise<"ready" | "waiting">;
-  /** Fails when nobody knows whether the text was taken. */
+  /** Fails when it is unknown whether the company took the text. */
   send(text: OutgoingText): Promise<HandedOver>;
   /**
-   * What became of a text whose answer was lost, or that may have left in an absence. Never sends. "doubtful": they got
-   * another text then, which may have been this one in other words.
+   * Looks up a text whose answer got lost, or that may have left in an absence. Never sends. "doubtful": the recipients
+   * got another text then, which may have been this one in other words.
    */
   find(text: OutgoingText, missed?: Missed): Promise<HandedOver | "unknown" | "doubtful">;
-  /** What has come to one of our numbers since then, the oldest first. */
+  /** The texts that one of our numbers has received since then, the oldest first. */
   arrived(to: string, since: number): Promise<Arrived[]>;
-  /** The other side is played too: people read and answer. */
+  /** Whether the recipients are played too, and answer. */
   isPlayed?: boolean;
 }
 
 const LONGEST_ANSWER = 15_000;
 const DAY = 86_400_000;
-/** Somebody has written STOP to this number, whether we have heard it or not. */
+/** The company's code for a recipient who has written STOP to this number, whether or not we received that. */
 const OPTED_OUT = 21_610;
-/** So long a text may take to show up in the company's list. */
+/** How long a text may take to show up in the company's list. */
 const UNTIL_LISTED = 60_000;
 
 interface Listed {
@@ -150,7 +150,8 @@ const standIn: MessagesPartner = {
     return { state: "accepted", externalId: `played-${messageId}-${participantId}` };
   },
   async find({ messageId, participantId, to, at }) {
-    // It takes a text only with its answer: what has none never reached it, but for the number that plays the lost answer.
+    // The company takes a text only together with its answer. One without an answer never reached it, except to the
+    // number that plays a lost answer.
     if (digits(to) !== "95") return { state: "refused", reason: "The message wasn't sent." };
     return Date.now() - at < UNCERTAIN_FOR
       ? "unknown"

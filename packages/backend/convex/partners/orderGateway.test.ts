@@ -6,7 +6,8 @@ afterEach(() => vi.unstubAllGlobals());
 
 const gateway = orderGateway({ address: "https://credit.example", key: "secret" }, v.object({ score: v.number() }));
 
-// An order that is called refused is placed again: it costs money, and marks the borrower's credit twice.
+// An order that was carried out but counts as refused is placed again: it costs money, and marks the borrower's credit
+// twice.
 test.each([
   [200, { score: 700 }, { score: 700 }],
   [401, "refused", "uncertain"],

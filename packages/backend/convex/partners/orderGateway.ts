@@ -4,27 +4,26 @@ import { checkReceived } from "@velto/utils/check";
 import { type GenericValidator, type Infer, v } from "convex/values";
 import type { PartnerAccess } from "./choosePartner";
 
-/** Placing an order may cost money or leave its mark on somebody's credit: none is ever sent a second time by itself. */
+/** Orders may cost money or leave a mark on a borrower's credit: none is ever sent a second time automatically. */
 export interface Orders<Order, Answer> {
   /**
-   * Gives null, or throws an `OrderRefusal`, when nothing was ordered. Any other error: nobody knows whether it was carried
-   * out.
+   * Returns null, or throws an `OrderRefusal`, when nothing was ordered. After any other error the outcome is unknown.
    */
   place: (id: string, order: Order) => Promise<Answer | null>;
-  /** Asks what became of an order whose answer was lost, and orders nothing. */
+  /** Looks up an order whose answer got lost, and orders nothing. */
   recover: (id: string, order: Order) => Promise<Answer | null>;
 }
 
-/** Longer than any answer takes: afterwards the outcome is uncertain. */
+/** No answer takes longer: afterwards the outcome is uncertain. */
 export const LONGEST_ORDER = 60_000;
 
-/** Nothing was ordered. Its message is a sentence for members; what partners write may repeat what they were sent. */
+/** Nothing was ordered. The message is our own sentence for members, since a partner's may repeat what it was sent. */
 export class OrderRefusal extends Error {}
 
 const WRONG_KEY = "The service doesn't accept Velto's key. Ask your administrator to renew it.";
 const WRONG_ORDER = "The agency refused the order. Check its login and what is known of the borrowers.";
 
-/** Answers which say that nothing was ordered. */
+/** Status codes which say that nothing was ordered. */
 const REFUSALS: Record<number, string | undefined> = {
   400: WRONG_ORDER,
   401: WRONG_KEY,
@@ -52,7 +51,7 @@ export function orderGateway<Order, Answer extends GenericValidator>(
     });
     const refusal = REFUSALS[response.status];
     if (refusal && request.method === "POST") throw new OrderRefusal(refusal);
-    // Whoever isn't let in now may have been when the order was placed: only this says that there is no such order.
+    // A refused login proves nothing about the order: only this answer says that it doesn't exist.
     if (response.status === 404) return null;
     if (!response.ok) throw new Error(`The order gateway answered with status ${response.status}.`);
     return checkReceived(answer, await response.json());
@@ -68,7 +67,7 @@ export function orderGateway<Order, Answer extends GenericValidator>(
   };
 }
 
-/** A file as it stands in an answer. */
+/** A file within an answer. */
 export const vReturnedFile = v.object({
   title: v.string(),
   type: v.string(),

@@ -3,14 +3,14 @@ import { degrees, PDFDocument, type PDFFont, rgb, StandardFonts } from "pdf-lib"
 import type { ReadField, ReadPart } from "./documentReading";
 import { keepReading } from "./pdfPages";
 
-// Sheets are drawn as they are read: from the top left corner, also those that a scanner stored lying on their side.
+// Sheets are drawn as they are read: from the top left corner, even when a scanner stored them lying on their side.
 
 const LETTER = { width: 612, height: 792 };
 const INK = rgb(0.1, 0.1, 0.12);
 const FAINT = rgb(0.42, 0.42, 0.46);
 const RULE = rgb(0.8, 0.8, 0.84);
 
-/** Room between a value and the box around it. */
+/** The space between a value and the box around it. */
 const MARGIN = 2;
 
 type Look = {
@@ -24,7 +24,7 @@ export interface Sheet {
   width: number;
   height: number;
   text: (x: number, y: number, text: string, look?: Look) => void;
-  /** Text that a reader finds: its place is known afterwards. */
+  /** Draws a value that the reader is to find, and records its place. */
   value: (x: number, y: number, field: Pick<ReadField, "key" | "value">, shown: string, look?: Look) => void;
   line: (x: number, y: number, width: number) => void;
 }
@@ -35,7 +35,7 @@ export interface DrawnPapers {
 }
 
 export interface Paper {
-  /** What follows is another document of the same file. */
+  /** Begins another document in the same file. */
   beginPart: (part: Omit<ReadPart, "pages" | "fields">) => void;
   addSheet: (options?: { width?: number; height?: number; turned?: boolean }) => Sheet;
   finish: () => Promise<DrawnPapers>;
@@ -55,7 +55,7 @@ export async function startPaper(title: string): Promise<Paper> {
     const number = pdf.getPageCount();
     const part = parts.at(-1);
     part?.pages.push(number);
-    /** The stored place of one that is read at `x`, `y`. */
+    /** The place in the stored file of what is read at `x`, `y`. */
     const stored = (x: number, y: number) => (turned ? { x: y, y: x } : { x, y: height - y });
 
     const measure = (x: number, shown: string, { size = 10, end = false, ...look }: Look) => {
@@ -100,7 +100,7 @@ export async function startPaper(title: string): Promise<Paper> {
     beginPart: (part) => parts.push({ ...part, pages: [], fields: [] }),
     finish: async () => {
       keepReading(pdf, parts);
-      // Its pauses are for pages that must go on answering.
+      // The library's pauses are for pages that have to stay responsive.
       return { bytes: (await pdf.save({ objectsPerTick: Infinity })) as Uint8Array<ArrayBuffer>, parts };
     },
   };

@@ -6,7 +6,7 @@ const LAYERS = PDFName.of("OCProperties");
 
 const infoOf = ({ context }: PDFDocument) => context.lookupMaybe(context.trailerInfo.Info, PDFDict);
 
-/** Papers drawn here say what stands where, so that the stand-in for a reader can find it again. */
+/** Stores in a generated paper what stands where, for the stand-in that reads it. */
 export function keepReading(pdf: PDFDocument, parts: ReadPart[]): void {
   infoOf(pdf)?.set(READING, PDFHexString.fromText(JSON.stringify(parts)));
 }
@@ -24,7 +24,7 @@ export async function findReading(bytes: ArrayBuffer): Promise<ReadPart[] | null
   return open(bytes).then(readingOf, () => null);
 }
 
-/** The part as it stands in a file of its own. */
+/** The part with its pages counted from 1, as in a file of its own. */
 export function renumbered({ pages, fields, ...part }: ReadPart): ReadPart {
   return {
     ...part,
@@ -40,8 +40,8 @@ export function renumbered({ pages, fields, ...part }: ReadPart): ReadPart {
 }
 
 /**
- * Whether the file's pages only say that its papers lie elsewhere in it: a portfolio of other files, or a form that
- * nothing but its maker's program draws. Agencies lock theirs against changes.
+ * Whether the file's pages only say that its papers are elsewhere in it: a portfolio of other files, or a form that
+ * only its maker's program can draw. Agencies lock theirs against changes.
  */
 export const isCoverSheet = (bytes: ArrayBuffer): Promise<boolean> =>
   PDFDocument.load(bytes, { updateMetadata: false, ignoreEncryption: true })
@@ -51,7 +51,7 @@ export const isCoverSheet = (bytes: ArrayBuffer): Promise<boolean> =>
     )
     .catch(() => false);
 
-/** With the settings of their layers: one that is switched off would show otherwise. */
+/** Copies the settings of the layers too: otherwise a layer that is switched off would show. */
 function addPages(own: PDFDocument, from: PDFDocument, indexes: readonly number[]): void {
   const copier = PDFObjectCopier.for(from.context, own.context);
   for (const index of indexes) {
@@ -63,8 +63,9 @@ function addPages(own: PDFDocument, from: PDFDocument, indexes: readonly number[
 }
 
 /**
- * A file of its own for each part that isn't the whole. Nothing for a part that is, or when the file can't be taken apart,
- * as one that its owner locked or whose pages stand in an unusual order: it then stands for each of its parts.
+ * A file of its own for each part that isn't the whole file. Nothing for a part that is, or when the file can't be
+ * taken apart, as when its owner locked it or its pages are stored in an unusual order: then the whole file stands for
+ * each of its parts.
  */
 export const separateParts = (
   bytes: ArrayBuffer | Uint8Array,

@@ -15,23 +15,26 @@ export interface AvailableNumber {
 
 /** Rents numbers. */
 export interface PhoneNumbersPartner {
-  /** `digits` are an area code, part of a number, or none. Some of what comes back may be rented already. */
+  /** `digits` are an area code, part of a number, or empty. Some of the results may be rented already. */
   find(digits: string, type: NumberType): Promise<AvailableNumber[]>;
-  /** Once for each owner and number: who asks again gets the same id and pays nothing. Null when others were faster. */
+  /**
+   * Rents a number once for each owner: a repeat gets the same id and costs nothing. Null when another customer was
+   * faster.
+   */
   rent(phoneNumber: string, owner: string): Promise<{ providerId: string } | null>;
-  /** What became of a wish whose answer was lost. Never rents. */
+  /** Looks up a purchase whose answer got lost. Never rents. */
   findRented(phoneNumber: string, owner: string): Promise<{ providerId: string } | null>;
-  /** Calls and texts to it are told to this program. */
+  /** Has the company report calls and texts of the number to this program. */
   setUp(providerId: string): Promise<void>;
-  /** Texts of this number go out under one registered campaign. */
+  /** Lets the number text under a registered campaign. */
   joinCampaign(providerId: string, serviceId: string, otherServiceId?: string): Promise<void>;
-  /** Whether carriers take texts of a toll-free number. The company's customer asks them for it there. */
+  /** Whether carriers accept texts of a toll-free number. Its verification is requested at the telephone company. */
   isVerifiedToText(providerId: string): Promise<boolean>;
   giveBack(providerId: string): Promise<void>;
 }
 
 const FOUND_AT_ONCE = "20";
-/** The company's code for a number that somebody else has. */
+/** The company's code for a number that another customer has. */
 const NOT_AVAILABLE = 21_422;
 
 const client = (access: PartnerAccess): PhoneNumbersPartner => {
@@ -82,7 +85,7 @@ const client = (access: PartnerAccess): PhoneNumbersPartner => {
         return { providerId: sid };
       } catch (error) {
         if (!(error instanceof CompanyRefusal)) throw error;
-        // A second try of ours may have been faster.
+        // An earlier try of ours may have rented it.
         const rented = await rentedBy(owner, phoneNumber);
         if (rented?.isOurs) return { providerId: rented.providerId };
         if (rented || error.code === NOT_AVAILABLE) return null;
@@ -101,7 +104,7 @@ const client = (access: PartnerAccess): PhoneNumbersPartner => {
       const numbers = (service: string) => `Services/${encodeURIComponent(service)}/PhoneNumbers`;
       const quietly = (wish: Promise<unknown>) =>
         wish.catch((error: unknown) => {
-          // It wasn't there, or is there already.
+          // The number wasn't in the other service, or is in this one already.
           if (!(error instanceof CompanyRefusal)) throw error;
         });
       if (otherServiceId)
@@ -124,7 +127,7 @@ const client = (access: PartnerAccess): PhoneNumbersPartner => {
   };
 };
 
-/** Cities that people try first. */
+/** Cities that people are likely to try first. */
 const CITIES: Record<string, [locality: string, region: string]> = {
   "212": ["New York", "NY"],
   "216": ["Cleveland", "OH"],
@@ -136,12 +139,12 @@ const CITIES: Record<string, [locality: string, region: string]> = {
   "804": ["Richmond", "VA"],
 };
 const HOME = "614";
-/** Area codes without a number. The set-up takes none that begins with 0. */
+/** Area codes without a number to rent. The set-up refuses codes that begin with 0. */
 const EMPTY = ["000", "999"];
 
 const orderOf = (phoneNumber: string, owner: string) => `${owner}:${phoneNumber}`;
 
-/** Numbers of each area code from 555-0150 on, as many as are never given to anybody. */
+/** Offers the numbers from 555-0150 on in each area code: they are never given to real people. */
 const standIn: PhoneNumbersPartner = {
   async find(digits, type) {
     const area = type === "tollFree" ? "800" : digits.slice(0, 3).padEnd(3, "0");

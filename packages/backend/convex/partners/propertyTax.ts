@@ -10,7 +10,7 @@ interface TaxedProperty {
   value: number | undefined;
 }
 
-/** Looks up what a property is taxed with. Fails when the partner can't be reached. */
+/** Looks up a property's taxes. Fails when the partner can't be reached. */
 interface PropertyTaxPartner {
   findYearlyTax(property: TaxedProperty): Promise<{ amountCents: number } | "unavailable">;
 }

@@ -1,7 +1,7 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import type { PartnerAccess } from "./choosePartner";
 
-/** What an investor has published, as it came. */
+/** A file as the investor has published it. */
 export interface PublishedFile {
   fileName: string;
   contentType: string;
@@ -11,7 +11,7 @@ export interface PublishedFile {
 const LONGEST_ANSWER = 60_000;
 
 interface Expected {
-  /** Begins the sentences that members read: "The rate sheet". */
+  /** Begins the sentences that members read, as in "The rate sheet". */
   name: string;
   contentType: string;
   extension: string;
@@ -32,7 +32,7 @@ export async function fetchPublished(
   if (bytes.byteLength > largest) throw new Error(`${name} is too large.`);
   const [, given = ""] = /filename="([^"]+)"/.exec(response.headers.get("content-disposition") ?? "") ?? [];
   return {
-    // A name from outside leads nowhere but to a download.
+    // The name comes from outside: keep only what is safe in a download's name.
     fileName: given.replace(/[^\w .()-]/g, "").trim() || `${investorNmlsId}.${extension}`,
     contentType: response.headers.get("content-type") ?? contentType,
     bytes,

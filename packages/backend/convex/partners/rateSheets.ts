@@ -37,7 +37,7 @@ function parRate(product: InvestorProduct): number {
   return takes({ termMonths: 180 }) && !takes({ termMonths: 360 }) ? 5.875 : 6.625;
 }
 
-/** The agencies charge for the risk of what they buy, but for borrowers of low income, and for the shortest terms. */
+/** Whether the agencies' risk charges apply: not to loans for low incomes, nor to the shortest terms. */
 function carriesGrids(product: InvestorProduct): boolean {
   const takes = (facts: PricingInputs) => admits(product, facts);
   const isLong = takes({ termMonths: 240 }) || takes({ termMonths: 360 });
@@ -46,11 +46,11 @@ function carriesGrids(product: InvestorProduct): boolean {
 
 const GRIDS = { adjustments: [...AGENCY_ADJUSTMENTS], hasWaiver: true };
 
-/** Investors lie a little apart, and each of them moves from day to day. */
+/** Prices differ a little between investors, and move from day to day. */
 const shiftOf = (investorNmlsId: string, date: string) =>
   ((Number(investorNmlsId) + Date.parse(date) / 86_400_000) % 3) * 0.125 - 0.125;
 
-/** A sheet as the investor might publish it on that day, always the same one for the same day. */
+/** A made-up sheet of that investor and day, always the same for the same day. */
 export async function seedRateSheet(investorNmlsId: string, date: string): Promise<PublishedFile> {
   const investor = (Object.keys(INVESTORS) as InvestorKey[]).find((key) => INVESTORS[key].nmlsId === investorNmlsId);
   if (!investor) throw new Error("This investor publishes no rate sheet.");
@@ -82,7 +82,7 @@ export async function seedRateSheet(investorNmlsId: string, date: string): Promi
   return { fileName: `${name}.xlsx`, contentType: file.type, bytes: await file.arrayBuffer() };
 }
 
-/** Flagstar can't be reached. */
+/** Flagstar plays an investor that can't be reached. */
 const standIn: RateSheetPartner = {
   async newestSheet(investorNmlsId) {
     if (investorNmlsId === "417490") throw new Error("The rate sheet service can't be reached.");

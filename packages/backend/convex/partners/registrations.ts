@@ -5,7 +5,10 @@ import { campaignTexts } from "./campaignTexts";
 import { report } from "./twilio";
 import { CompanyRefusal, twilioAccount } from "./twilioAccount";
 
-/** In the order in which they build on each other. Members text under the first campaign, the program under the second. */
+/**
+ * Each one needs those before it. Members text under the first campaign, sequences and other automatic texts under the
+ * second.
+ */
 export const REGISTRATIONS = ["business", "callerName", "calls", "brand", "campaign", "automationCampaign"] as const;
 export type Registration = (typeof REGISTRATIONS)[number];
 type Reviewed = "brand" | "campaign" | "automationCampaign";
@@ -17,38 +20,38 @@ export interface RegistrationIssue {
 }
 
 export interface RegistrationState {
-  /** The company's name for it; of a campaign, that of the message service which numbers join. */
+  /** The company's id for it; for a campaign, that of the message service which numbers join. */
   sid: string;
   status: "PENDING" | "APPROVED" | "FAILED";
   issues?: RegistrationIssue[];
 }
 
 export interface RegistrationRequest {
-  /** Ours: who asks again for it gets what there is and pays nothing. */
+  /** Our id: a repeated request with it returns what there is and costs nothing. */
   id: string;
   business: BusinessDetails;
-  /** What the company has registered already. */
+  /** The company's ids of what is registered already. */
   known: Partial<Record<Registration, string>>;
-  /** The company's name for the organisation's number. */
+  /** The company's id of the organisation's number. */
   numberId: string;
   /** How often a member has corrected the details, and has tried a failed step again. */
   corrections: number;
   retries: number;
 }
 
-/** Registers a business, so that its calls and texts reach people. */
+/** Registers a business, so that carriers deliver its calls and texts. */
 export interface RegistrationsPartner {
-  /** Registers it, or brings what there is up to date with corrected details. */
+  /** Registers it, or updates what is registered with corrected details. */
   register(what: Registration, request: RegistrationRequest): Promise<RegistrationState>;
-  /** Calls from a further number are verified and named as those from the first one. */
+  /** Extends verification and caller name to a further number. */
   addNumber(numberId: string, known: RegistrationRequest["known"]): Promise<void>;
-  /** How far the review has come. */
+  /** How far the company's review has come. */
   review(what: Reviewed, request: RegistrationRequest): Promise<RegistrationState>;
-  /** Nothing is charged, and the registrations reach nobody. */
+  /** Whether registrations are only played: nothing is charged, and no carrier learns of them. */
   isPlayed?: boolean;
 }
 
-// The company's names for the kinds of its registrations, the same for every account.
+// The company's ids for the kinds of its registrations, the same for every account.
 const POLICIES = {
   account: "RN6433641899984f951173ef1738c3bdd0",
   business: "RNdfbf3fae0e1107f8aded0e7cead80bf5",
@@ -66,15 +69,15 @@ interface Bundle {
   policy: string;
   name: string;
   email: string;
-  /** What it says about the business, by the company's words for it. */
+  /** The facts about the business, by the company's names for them. */
   facts: Record<string, Record<string, string>>;
-  /** Other things that belong to it. */
+  /** The ids of other things that belong to it. */
   links: string[];
   /** The number that it is for. */
   numberId?: string;
 }
 
-/** What the company finds wrong. Each of its services has words of its own for the same. */
+/** A fault that the company reports. Each of its services names the same fields differently. */
 interface Fault {
   code?: number | string;
   error_code?: number | string;
@@ -100,7 +103,7 @@ function issuesIn(faults: Fault[] | null | undefined, label: string, whole: stri
 
 const ADDRESS = "customer_profile_address";
 
-/** Where facts are kept, by how their names begin. */
+/** The kind of a stored fact, by the beginning of its id. */
 const KINDS_OF_FACTS: Record<string, string> = { IT: "EndUsers", RD: "SupportingDocuments" };
 
 const UNVERIFIED = "The details couldn't be verified.";
@@ -110,7 +113,7 @@ const HANDED_IN = new Set(["pending-review", "in-review", "twilio-approved"]);
 const client = (access: PartnerAccess): RegistrationsPartner => {
   type Account = ReturnType<typeof twilioAccount>;
 
-  /** Finds the bundle by its name or makes it, brings its facts up to date and hands it in. */
+  /** Finds the bundle by its name or creates it, updates its facts and submits it. */
   async function handIn(
     { trust }: Account,
     { collection, policy, name, email, facts, links, numberId }: Bundle,
@@ -145,7 +148,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     }
     for (const link of links) if (!objects.includes(link)) await trust.post(assignments, { ObjectSid: link });
     if (numberId) await linkNumber(trust, `${collection}/${sid}`, numberId);
-    // What is being looked at, or was accepted, can't be handed in again.
+    // A bundle that is under review or accepted can't be submitted again.
     if (HANDED_IN.has(status)) return { sid, status: "PENDING" };
     const evaluation = await trust.post<Evaluation>(`${collection}/${sid}/Evaluations`, { PolicySid: policy });
     if (evaluation.status === "noncompliant") {
@@ -170,7 +173,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     await trust.post(endpoints, { ChannelEndpointType: "phone-number", ChannelEndpointSid: numberId });
   }
 
-  /** A corrected address is a new one, and takes the place of the other in the paper that names it. */
+  /** A corrected address is stored as a new one, and replaces the earlier one in the paper that names it. */
   async function addAddress(account: Account, name: string, business: BusinessDetails): Promise<string> {
     const { sid } = await account.post<{ sid: string }>("Addresses.json", {
       FriendlyName: name,
@@ -226,7 +229,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     what: "callerName" | "calls",
     { id, business, known, numberId }: RegistrationRequest,
   ): Promise<RegistrationState> {
-    // Only a number of the business itself can be registered further.
+    // Only a number that the business profile holds can be registered further.
     await linkNumber(account.trust, `CustomerProfiles/${known.business ?? ""}`, numberId);
     return handIn(account, {
       collection: "TrustProducts",
@@ -256,7 +259,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     return { sid, status: status === "APPROVED" ? status : "PENDING" };
   };
 
-  /** A brand waits for ever where the business itself was refused. */
+  /** A brand stays pending for ever when the business itself was refused. */
   async function reviewBrand({ messaging, trust }: Account, known: RegistrationRequest["known"]) {
     const brand = stateOfBrand(
       await messaging.get<Brand>(`a2p/BrandRegistrations/${encodeURIComponent(known.brand ?? "")}`),
@@ -280,7 +283,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
           ...(business.companyType === "public" && {
             stock_exchange: business.stockExchange,
             stock_ticker: business.stockTicker,
-            // Gets a letter whose link confirms the brand.
+            // This address gets a letter with a link that confirms the brand.
             brand_contact_email: business.email,
           }),
         },
@@ -291,7 +294,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     const bundle = handedIn.sid;
     const { data } = await account.messaging.get<{ data: Brand[] }>("a2p/BrandRegistrations?PageSize=1000");
     const brand = data.find((each) => each.a2p_profile_bundle_sid === bundle);
-    // A refused brand is handed in again; only a new one is paid for.
+    // A refused brand is submitted again: only a new one costs money.
     if (brand && stateOfBrand(brand).status === "FAILED") {
       await account.messaging.post(`a2p/BrandRegistrations/${brand.sid}`, {});
       return { sid: brand.sid, status: "PENDING" };
@@ -348,7 +351,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     const registered = await findCampaign(account, sid);
     if (registered && registered.campaign_status !== "FAILED") return stateOfCampaign(what, sid, registered);
     const { UsAppToPersonUsecase, ...texts } = campaignTexts(what, business);
-    // A refused campaign is changed and looked at again, as a refused brand is.
+    // A refused campaign is changed and reviewed again, as a refused brand is.
     if (registered) {
       await messaging.post(`${campaignsOf(sid)}/${encodeURIComponent(registered.sid)}`, texts);
     } else {
@@ -407,7 +410,7 @@ const PLAYED_ISSUES = {
   carrier: [{ code: 30896, label: "Campaign", message: "The website doesn't ask people for their consent to texts." }],
 };
 
-/** Words in the business name lead to what can go wrong: "correction", "carrier" and "fail". */
+/** Words in the business name play what can go wrong: "correction", "carrier" and "fail". */
 const standIn: RegistrationsPartner = {
   isPlayed: true,
   async register(what, request) {

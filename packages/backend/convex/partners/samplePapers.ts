@@ -2,8 +2,8 @@ import { dollarText, roundToCent } from "@velto/utils/money";
 import type { ReadField, ReadPart } from "./documentReading";
 import { type DrawnPapers, type Paper, type Sheet, startPaper } from "./paperSheets";
 
-// What borrowers send, drawn anew for the demonstration and for whoever tries the program. Every name and figure is
-// invented. A reader's answer comes with each paper, so that a field's box lies on the very words it was read from.
+// Draws papers such as borrowers send, for the demonstration and for people who try the program. Every name and figure
+// is invented. Each paper comes with a reader's answer, so that a field's box lies on the very words it was read from.
 
 export const PAPER_KINDS = ["paystub", "w2", "bank_statement", "tax_return", "drivers_license", "letter"] as const;
 export type PaperKind = (typeof PAPER_KINDS)[number];
@@ -14,9 +14,9 @@ export interface PaperFacts {
   employer: string;
   /** Dollars a month. */
   income: number;
-  /** Of the paper: "2026-02-13". */
+  /** The paper's date: "2026-02-13". */
   date: string;
-  /** What a letter is called. */
+  /** The title of a letter. */
   title?: string;
   /** How many sheets a long paper has, and those that got lost. */
   sheets?: number;
@@ -39,7 +39,7 @@ function head(sheet: Sheet, issuer: string, name: string) {
 
 type Row = [label: string, field: Pick<ReadField, "key" | "value">, shown: string];
 
-/** Facts one below the other, with their labels beside them. */
+/** Facts one below the other, each with its label beside it. */
 function rows(sheet: Sheet, top: number, entries: Row[], column = LEFT + 190) {
   entries.forEach(([label, field, shown], index) => {
     const y = top + 22 * index;
@@ -203,7 +203,7 @@ const drawLetter: Draw = (paper, { borrower, address, date, title = "Letter", sh
 
 interface PaperType {
   name: string;
-  /** Where the workspace lists it. */
+  /** The collections under which the workspace lists it. */
   collections: ReadPart["collections"];
   draw: Draw;
 }
@@ -217,7 +217,7 @@ export const PAPER_TYPES: Record<PaperKind, PaperType> = {
   letter: { name: "Letter", collections: ["other"], draw: drawLetter },
 };
 
-/** One file with these papers in it, one after the other, and what a reader finds in each. */
+/** Draws these papers into one file, one after the other, with what a reader finds in each. */
 export async function drawPapers(papers: readonly { kind: PaperKind; facts: PaperFacts }[]): Promise<DrawnPapers> {
   const paper = await startPaper(papers.map(({ kind, facts }) => facts.title ?? PAPER_TYPES[kind].name).join(" and "));
   for (const { kind, facts } of papers) {

@@ -1,4 +1,4 @@
-// A photo as phones send them: a letter on a table. Written as a picture file without compression, which needs no library.
+// A photo such as phones send: a letter on a table. Written as an uncompressed picture file, which needs no library.
 
 const WIDTH = 240;
 const HEIGHT = 320;
@@ -9,7 +9,7 @@ const COLORS = [
   [198, 196, 190],
 ] as const;
 
-/** What stands at a place: table, paper, ink or a shadow. */
+/** The colour at a place of the picture: table, paper, ink or a shadow. */
 function colorAt(x: number, y: number): number {
   const [left, top] = [x - 28 - y / 24, y - 26];
   if (left < 0 || left > 176 || top < 0 || top > 268) return (x * 3 + y) % 37 === 0 ? 3 : 0;

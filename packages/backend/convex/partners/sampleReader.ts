@@ -17,7 +17,7 @@ const spaced = (fileName: string) =>
     .replace(/[_-]+/g, " ")
     .trim();
 
-/** The papers that a file with this name would hold, with facts that fit together. */
+/** The papers that a file with this name suggests, with facts that fit together. */
 export function papersNamed(fileName: string, facts: PaperFacts): { kind: PaperKind; facts: PaperFacts }[] {
   const name = spaced(fileName);
   const kinds = KINDS.filter(([word]) => word.test(name)).map(([, kind]) => kind);
@@ -33,7 +33,7 @@ export const SAMPLE_FACTS = {
   date: "2026-02-13",
 } as const satisfies Partial<PaperFacts>;
 
-/** A file from outside: what its name promises. Where things stand in it nobody can say. */
+/** Answers for a file from outside by its name alone, without places for the fields. */
 async function guessed({ fileName, borrower }: ReadingRequest): Promise<ReadPart[]> {
   const { parts } = await drawPapers(papersNamed(fileName, { ...SAMPLE_FACTS, borrower }));
   return parts.map((part) => ({
@@ -43,7 +43,7 @@ async function guessed({ fileName, borrower }: ReadingRequest): Promise<ReadPart
   }));
 }
 
-/** Nobody can tell what this is. */
+/** A part as the reader returns it when it doesn't recognise the document. */
 const unrecognised = ({ fields: _fields, documentCode: _code, ...part }: ReadPart): ReadPart => ({
   ...part,
   fields: [],
@@ -56,11 +56,13 @@ const withGap = (part: ReadPart): ReadPart => ({
 
 const contains = (bytes: ArrayBuffer, mark: string) => new TextDecoder("latin1").decode(bytes).includes(mark);
 
-/** Mail programs put text of their own around a file. One that was cut off has no end. */
+/** Mail programs put text of their own around a file. One that was cut off lacks its end. */
 const isWholePdf = (bytes: ArrayBuffer) =>
   contains(bytes.slice(0, 1024), "%PDF-") && contains(bytes.slice(-8192), "%%EOF");
 
-/** Steered by the file's name: "fail" fails the first time, "unknown" isn't recognised, "review" lacks a value. */
+/**
+ * The file's name decides the answer: "fail" fails the first time, "unknown" isn't recognised, "review" lacks a value.
+ */
 export const sampleReader: DocumentReader = {
   asksAt: "extracting",
   async read(request) {

@@ -1,6 +1,6 @@
-// Every partner stands behind one module of this folder: its interface, a client that speaks to the partner once its
-// credentials are configured, and a stand-in that data steers, so that every state of every screen can be reached by
-// hand. All stand-ins follow the switches below.
+// Every partner has one module in this folder: its interface, a client that speaks to the partner once its credentials
+// are set, and a stand-in whose answers depend on the data it gets, so that every state of every screen can be reached
+// by hand. All stand-ins follow the switches below.
 
 /** Whether events of partners and other people may be raised by hand. */
 export function isSandbox(): boolean {

@@ -4,8 +4,8 @@ import { sameSignature } from "../lib/files/seal";
 type Body = string | Uint8Array<ArrayBuffer>;
 
 /**
- * Partners sign what they report, in hexadecimal digits in `x-signature`, with the key that only they and we know. The
- * platform reckons beside everything else: a scanned document has many megabytes.
+ * Partners sign their reports with a key that only they and we know, in hexadecimal digits in `x-signature`. The
+ * platform's own cryptography checks them without blocking: a scanned document has many megabytes.
  */
 export async function isSigned(request: Request, body: Body, key: string | undefined): Promise<boolean> {
   if (!key) return false;

@@ -6,43 +6,45 @@ import { twilio } from "./twilio";
 /** A call as the telephone company knows it. */
 export interface PartnerCall {
   voiceCallId: string;
-  /** The company's own name for it, once it has told. */
+  /** The telephone company's id of the call, once it has told. */
   providerCallId?: string;
   /** The other party's line. */
   participantCallSid?: string;
   isRecorded?: boolean;
-  /** A machine that answers hears the member's recording, without anybody's doing. */
+  /** Whether an answering machine hears the member's recording automatically. */
   leavesMessage?: boolean;
 }
 
 export interface Invitation {
   label: ParticipantLabel;
-  /** The number that shows: the organisation's, or with its token that of somebody who calls. */
+  /**
+   * The number that the other party sees: the organisation's, or with the company's token that of an outside caller.
+   */
   from: string;
   callToken?: string;
   target: { membershipId: string } | { phoneNumber: string };
 }
 
 /**
- * Joins people on calls. It answers once a wish is taken; what comes of it is reported to the endpoints of
- * `twilio.ts` and `exchange.ts`, which drive the same functions.
+ * Connects people on calls. It answers once it has accepted a request; the outcome is reported to the endpoints of
+ * `twilio.ts` and `exchange.ts`, which call the same functions.
  */
 export interface TelephonyPartner {
   invite(call: PartnerCall, invitation: Invitation): Promise<void>;
   hold(call: PartnerCall, label: ParticipantLabel, held: boolean): Promise<void>;
-  /** Goes on recording a call, or leaves out what is said from now on. */
+  /** Resumes the recording of a call, or pauses it. */
   record(call: PartnerCall, isOn: boolean): Promise<void>;
   /** Plays a recording to the other party and hangs up; the member's own line ends at once. */
   leaveMessage(call: PartnerCall, url: string): Promise<void>;
-  /** What has become of a call that was begun long ago. News of its end may have been lost. */
+  /** Whether a call that began long ago has ended: the report of its end may have got lost. */
   isOver(call: PartnerCall): Promise<boolean>;
-  /** Ends the call for all. `lines` may still be ringing, and belong to nothing yet. */
+  /** Ends the call for everybody. `lines` may still be ringing outside the conference. */
   hangUp(call: PartnerCall, lines: readonly string[]): Promise<void>;
 }
 
 const LONGEST_ANSWER = 15_000;
 
-/** Asks the exchange of this machine, which plays the telephone company. */
+/** Sends a command to the exchange of this machine, which plays the telephone company. */
 export async function exchangeCommand(body: ExchangeCommand): Promise<void> {
   const { EXCHANGE_URL: url, EXCHANGE_KEY: key } = process.env;
   if (!url) throw new Error("There is no exchange on this machine.");
@@ -60,15 +62,15 @@ export async function exchangeCommand(body: ExchangeCommand): Promise<void> {
 const standIn: TelephonyPartner = {
   invite: ({ voiceCallId }, invitation) => exchangeCommand({ type: "invite", voiceCallId, ...invitation }),
   hold: ({ voiceCallId }, label, held) => exchangeCommand({ type: "hold", voiceCallId, label, held }),
-  // It leaves out by itself what is said while somebody is on hold.
+  // The exchange itself leaves out what is said while a participant is on hold.
   record: async () => undefined,
   leaveMessage: ({ voiceCallId }, url) => exchangeCommand({ type: "leaveMessage", voiceCallId, url }),
-  // It tells when it has been away.
+  // The exchange reports by itself when it has been away.
   isOver: async () => false,
   hangUp: ({ voiceCallId }) => exchangeCommand({ type: "hangUp", voiceCallId }),
 };
 
-/** Somebody outside calls one of the organisation's numbers. Only where partners are played. */
+/** Plays a person who calls one of the organisation's numbers, where partners are played. */
 export const callIn = (call: Omit<Extract<ExchangeCommand, { type: "callIn" }>, "type">) =>
   exchangeCommand({ type: "callIn", ...call });
 

@@ -1,4 +1,4 @@
-/** Why a text didn't arrive, by the company's codes. Its own words are for programmers. */
+/** Why a text didn't arrive, by the company's codes. The company's own messages are written for programmers. */
 const SENTENCES: Record<string, string> = {
   21211: "This isn't a valid phone number.",
   21408: "Texts to this country aren't switched on.",

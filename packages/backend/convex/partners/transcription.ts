@@ -1,7 +1,7 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { choosePartner, type PartnerAccess } from "./choosePartner";
 
-/** Writes down what is said in a recording. Fails when the partner can't be reached. */
+/** Transcribes a recording. Fails when the partner can't be reached. */
 interface TranscriptionPartner {
   writeDown(sound: Blob): Promise<string>;
 }
@@ -9,12 +9,12 @@ interface TranscriptionPartner {
 export const MP3 = "audio/mpeg";
 export const LONGEST_ANSWER = 5 * 60_000;
 
-/** Speaks the interface that most speech services share. The model is theirs to choose where none is set. */
+/** Uses the interface that most speech services share. The service chooses the model where none is set. */
 const client = ({ address, key }: PartnerAccess): TranscriptionPartner => ({
   async writeDown(sound) {
     const { TRANSCRIPTION_MODEL: model } = process.env;
     const body = new FormData();
-    // Services go by the name's ending.
+    // Services tell the format by the name's ending.
     body.set("file", sound, sound.type === MP3 ? "call.mp3" : "call.wav");
     if (model) body.set("model", model);
     const response = await fetchWithin(LONGEST_ANSWER, address, {

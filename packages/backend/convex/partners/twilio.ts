@@ -11,14 +11,14 @@ export const LOGIN_REFUSED = "The telephone company doesn't accept Velto's login
 
 export type Fields = Record<string, string | string[]>;
 
-/** Lists go out as one field several times. */
+/** A list becomes one field that is repeated. */
 export function formOf(fields: Fields): URLSearchParams {
   const form = new URLSearchParams();
   for (const [name, value] of Object.entries(fields)) for (const one of [value].flat()) form.append(name, one);
   return form;
 }
 
-/** The key holds the account and its secret with a colon between them, as the company's interface wants them. */
+/** The key holds the account and its secret with a colon between them, as the company's interface expects. */
 export function twilioClient({ address, key }: PartnerAccess) {
   const account = key.split(":")[0] ?? "";
   const ask = async (path: string, init: RequestInit): Promise<Response> => {
@@ -36,7 +36,10 @@ export function twilioClient({ address, key }: PartnerAccess) {
   };
 }
 
-/** A file that the company keeps. The secret goes to it and to nobody else, whatever address a report names: null then. */
+/**
+ * Fetches a file that the company keeps. The secret goes to the company alone: null when a report names any other
+ * address.
+ */
 export async function fetchKept(url: string, longest: number): Promise<Blob | null> {
   const { TELEPHONY_ADDRESS: address = "", TELEPHONY_KEY: key = "" } = process.env;
   if (parseUrl(url)?.origin !== new URL(address).origin) return null;
@@ -45,14 +48,14 @@ export async function fetchKept(url: string, longest: number): Promise<Blob | nu
   return response.blob();
 }
 
-/** Where the company tells what happens to somebody on a call. */
+/** Where the company reports what happens to a participant of a call. */
 export const callback = (name: string, query: Record<string, string> = {}) =>
   [`${process.env.CONVEX_SITE_URL}/twilio/${name}`, new URLSearchParams(query).toString()].filter(Boolean).join("?");
 
-/** The company tells nothing twice by itself. This asks it to, should we be away or fail. */
+/** Asks the company to repeat a report when we are away or fail. It doesn't do so by itself. */
 export const RETRIES = "#rc=3&rp=all";
 
-/** Where it tells what has happened. Whoever hears it a second time has to know it. */
+/** The address for one kind of report. A report may come twice, so its handler has to recognise a repeat. */
 export const report = (name: string, query?: Record<string, string>) => callback(name, query) + RETRIES;
 
 /** One instruction in the company's own markup. */
@@ -64,7 +67,10 @@ export const markup = (name: string, attributes: Record<string, string>, content
 export const instructions = (...content: string[]) =>
   `<?xml version="1.0" encoding="UTF-8"?><Response>${content.join("")}</Response>`;
 
-/** What is told of a call, and what is kept of it. Whoever joins it first decides that for all, so everybody asks for it. */
+/**
+ * What the company reports of a call, and whether it records it. The first participant to join decides that for the
+ * whole call, so every one asks for the same.
+ */
 export const habitsOf = (voiceCallId: string, isRecorded: boolean | undefined) => ({
   statusCallback: report("conference", { voiceCallId }),
   statusCallbackEvent: ["start", "end", "join", "leave", "mute", "hold", "speaker"],
@@ -76,7 +82,7 @@ export const habitsOf = (voiceCallId: string, isRecorded: boolean | undefined) =
 
 const STAYS_OPEN = { EndConferenceOnExit: "false" };
 
-/** Calls are conferences named by their record; people in them are named by their label. */
+/** Calls are conferences named after their record; participants are named by their label. */
 export function twilio(access: PartnerAccess): TelephonyPartner {
   const { get, post } = twilioClient(access);
   const conference = (providerCallId: string | undefined) => {
@@ -104,7 +110,8 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
         ConferenceStatusCallback: statusCallback,
         ConferenceStatusCallbackEvent: statusCallbackEvent,
         ...(record && { ConferenceRecord: record, ConferenceRecordingStatusCallback: recordingStatusCallback }),
-        // It is paid for. Whoever speaks to a machine by itself waits until that has said its greeting.
+        // Detecting machines costs money, so it is only asked for the called party. A recording is played after the
+        // machine's greeting.
         ...(label === "callee" &&
           !device && {
             MachineDetection: leavesMessage ? "DetectMessageEnd" : "Enable",
@@ -124,7 +131,7 @@ export function twilio(access: PartnerAccess): TelephonyPartner {
       ),
     leaveMessage: async ({ participantCallSid, providerCallId }, url) => {
       if (!participantCallSid) throw new Error("Nobody has answered yet.");
-      // Who gets instructions of their own leaves the conference, which then ends for the member.
+      // A participant who gets instructions of their own leaves the conference, which then ends for the member.
       await post(`Calls/${encodeURIComponent(participantCallSid)}`, {
         Twiml: instructions(markup("Play", {}, escapeMarkup(url)), markup("Hangup", {})),
       });

@@ -3,10 +3,10 @@ import { RuleError } from "@velto/utils/rule-error";
 import type { PartnerAccess } from "./choosePartner";
 import { type Fields, formOf, LOGIN_REFUSED } from "./twilio";
 
-/** One wish may take several questions; all of them together take no longer. */
+/** One request of ours may take several questions to the company; this is the limit for all of them together. */
 const LONGEST_WISH = 50_000;
 
-/** The company has understood and says no. Its reason is for the member. */
+/** The company has understood the request and refuses it. Its reason is for the member. */
 export class CompanyRefusal extends RuleError {
   readonly code: number | undefined;
   constructor(message: string, code?: number) {
@@ -16,8 +16,8 @@ export class CompanyRefusal extends RuleError {
 }
 
 /**
- * The account's numbers and registrations. Registrations and message services have hosts of their own beside that of the
- * account, which only the company's own address can name.
+ * The account's numbers and registrations. Registrations and message services have hosts of their own, which are only
+ * known for the company's own address.
  */
 export function twilioAccount({ address, key }: PartnerAccess) {
   const endsAt = Date.now() + LONGEST_WISH;

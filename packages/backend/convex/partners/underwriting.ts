@@ -21,7 +21,7 @@ export interface UnderwritingOrder {
   caseIdentifier?: string;
   /** The whole application as MISMO 3.4, which both agencies judge. */
   loanFile: string;
-  /** Services whose reports on assets and income belong to the submission, by Freddie Mac's codes. */
+  /** Services whose reports on assets and income go along with the submission, by Freddie Mac's codes. */
   verificationServices?: string[];
 }
 
@@ -41,7 +41,7 @@ const vRequirement = v.object({
   message: v.string(),
 });
 
-/** Stored as it is answered. */
+/** Stored as the agency answers it. */
 const vFindings = {
   /** Missing when the agency couldn't judge the loan; its messages say why. */
   decision: v.optional(v.string()),
@@ -95,7 +95,7 @@ interface Figures {
   payment: number;
 }
 
-/** As the agency works them out by itself, from nothing but the file. */
+/** The figures that the agency derives from the file alone. */
 function figuresOf(
   { borrowers, loanSetup, subjectProperty }: Mismo34Loan,
   provider: UnderwritingOrder["provider"],
@@ -107,7 +107,7 @@ function figuresOf(
   const ltvPercent = investorRatio((loanAmount / Math.min(...(values as number[]))) * 100);
   return {
     creditScore: Math.min(...borrowers.map(({ contact }) => playedScore(contact.ssn ?? contact.itin ?? ""))),
-    // Without any income nothing is owed in proportion to it: other agencies' rules decide such loans.
+    // Without any income there is no ratio to compare with: rules of other agencies decide about such loans.
     dtiPercent: statedMonthlyIncomeAmount
       ? debtRatio((debts / statedMonthlyIncomeAmount) * 100, provider === "freddie-mac" ? "lpa" : "du")
       : 0,
@@ -119,7 +119,7 @@ function figuresOf(
 
 type IncomeKind = keyof typeof INCOME_PAPERS;
 
-/** What somebody lives on. */
+/** The kinds of income that a borrower has. */
 function incomeKinds({ employers, incomes }: Mismo34Loan["borrowers"][number]): IncomeKind[] {
   const jobs = employers
     .filter(({ status }) => status === "Current")
@@ -133,7 +133,7 @@ function decide({ creditScore, dtiPercent, isAboveLimit }: Figures): string {
   return isAboveLimit ? "Approve/Ineligible" : "Approve/Eligible";
 }
 
-/** What proves each kind of income. */
+/** The papers that prove each kind of income. */
 const INCOME_PAPERS = {
   salary: { code: "INC-01", message: "The latest pay stub and the W-2 form of the last year." },
   selfEmployment: { code: "INC-02", message: "The signed tax returns of the last two years with all schedules." },
@@ -280,7 +280,7 @@ ${messages.map(({ code, level, message }) => `  <Message code="${code}" level="$
   ];
 }
 
-/** The scenario's name and its figures lead to everything that can happen. */
+/** The scenario's name and its figures play everything that can happen. */
 const standIn: UnderwritingAgency = {
   testLogin: async (_provider, login) => playLogin(login),
   async lenders(login) {
