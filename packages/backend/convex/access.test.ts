@@ -17,7 +17,7 @@ import { NO_PERMISSION } from "./lib/errors";
 import { addOrganization, type Backend, memberChanges, startBackend } from "./lib/fixture.support";
 import schema from "./schema";
 
-/** Stands in every text that belongs to the organisation's work. Nobody outside may ever read it. */
+/** Stands in every text that belongs to the organization's work. Callers from outside may never read it. */
 const SECRET = "hush-hush";
 const ROLES = ["owner", "admin", "manager", "loan_officer", "processor", "underwriter", "borrower"] as const;
 const RIGHTS: Record<Right, readonly string[]> = {
@@ -45,7 +45,7 @@ const OFFERED: Record<Offered, string[]> = {
   mayManageLeadSources: ["csvImports:createMappedCsvImport", "leadExports:create", "leadProviders:update"],
   maySetAgent: ["agentOptions:update"],
   maySetAutomation: ["automationSettings:update"],
-  // What these choose from is the same for all. What becomes of it is checked with the view that is saved.
+  // All callers choose from the same list. The right is checked when the view is saved.
   maySaveViewsForAnyTeam: [],
   maySeeEveryTeam: [],
   maySeeTeams: ["loans:create"],
@@ -56,7 +56,7 @@ type Rows = Map<string, string>;
 type Member = Pick<Backend, "query" | "mutation" | "action" | "run">;
 interface Outcome {
   answer: string;
-  /** Rows that are new or different afterwards. */
+  /** The rows that the call has added or changed. */
   changed: Rows;
 }
 
@@ -104,11 +104,11 @@ async function setUp() {
   const names = [secret, own, missing]
     .flatMap(({ ids, texts }) => Object.entries({ ...texts, ...ids }))
     .filter(([, value]) => value.length > 3 && value !== SECRET);
-  /** The same answer about another row is the same answer. */
+  /** Two answers count as the same when only the row they are about differs. */
   const shown = (answer: unknown) =>
     names.reduce((text, [name, value]) => text.replaceAll(value, `<${name}>`), JSON.stringify(answer ?? null));
 
-  /** What somebody gets, and what it changes. Mutations are taken back. */
+  /** What a member's call answers, and the rows it changes. Mutations are rolled back. */
   async function attempt(person: Member, { path, kind }: PublicFunction, args: object): Promise<Outcome> {
     const reference = makeFunctionReference(path) as never;
     if (kind !== "mutation") {
@@ -121,7 +121,7 @@ async function setUp() {
     const takenBack = new Error("Taken back.");
     await person
       .run(async (ctx) => {
-        // One that is refused is taken back as a whole.
+        // A refused call is rolled back as a whole.
         const [answer, isDone] = await ctx.runMutation(reference, args as never).then(
           (given: unknown) => [given, true],
           (error: unknown) => [String(error), false],
@@ -155,7 +155,7 @@ async function* withoutRight({ backend, ours, secret, attempt }: Setting, each: 
   if (access.proof) return;
   const { args } = fillArguments(each, () => secret);
   const { answer: toStranger } = await attempt(backend, each, args);
-  // By this code a window keeps the edits that it sends after its session has ended.
+  // By this code a window knows to keep its unsent edits after the session has ended.
   if (!toStranger.includes("sessionEnded")) yield `It answers somebody who isn't signed in: ${toStranger}`;
   const expected =
     access.otherwise === undefined ? NO_PERMISSION : JSON.stringify(convexToJson(access.otherwise as Value));
@@ -166,7 +166,7 @@ async function* withoutRight({ backend, ours, secret, attempt }: Setting, each: 
   }
 }
 
-/** Whatever they ask for, people outside read no secret and change no row. */
+/** Callers from outside read no secret and change no row, whatever they ask for. */
 async function* leaks(setting: Setting, each: PublicFunction, args: object) {
   const { ours, theirs, ourRows, attempt } = setting;
   const outside = { "another organisation": theirs.as("Rita"), "a borrower": ours.as("borrower") };
@@ -180,7 +180,7 @@ async function* leaks(setting: Setting, each: PublicFunction, args: object) {
   }
 }
 
-/** Among rows of one's own, each row of another organisation counts as missing. */
+/** When the caller's own rows are mixed with a row of another organization, that row counts as missing. */
 async function* strangeRows(setting: Setting, each: PublicFunction, chosen: Map<string, string>, optional?: string) {
   const { theirs, secret, own, missing, attempt } = setting;
   for (const [place, table] of chosen) {
@@ -234,7 +234,7 @@ async function* faultsOf(setting: Setting, each: PublicFunction) {
         `tasks, or add it to ODD_NAMES in lib/access.support.ts.`
       );
     const chosen = new Map([...places].filter(([place]) => !optional || place.startsWith(optional)));
-    // The many fields of an edit choose no rows.
+    // The optional fields of an edit don't choose rows.
     if (optional && chosen.size === 0 && each.kind === "mutation") continue;
     yield* leaks(setting, each, args);
     yield* strangeRows(setting, each, chosen, optional);

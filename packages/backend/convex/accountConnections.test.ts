@@ -246,7 +246,7 @@ test("an appointment goes into the connected account, and stands once when the c
   vi.advanceTimersByTime(1);
   let isDone = false;
   void backend.finishInProgressScheduledFunctions().then(() => (isDone = true));
-  // Each look lets a second pass, for as long as anything waits for its time.
+  // Each check lets a second of the faked time pass, until the work has finished.
   await vi.waitFor(() => expect(isDone).toBe(true), { interval: 1000, timeout: 60_000 });
   const request = [`${GATEWAY}/accounts/${accountId}/events`, "Time with Ada", "2026-03-11T15:00:00.000Z"];
   expect(asked).toEqual([request, request]);
@@ -260,7 +260,7 @@ test("what a member writes in their own mail program joins the loan, and private
   const sent = { ...letter, from: { address: "Nora@mail.example" }, message: "6.5 %." };
   const write = (id: string, address: string) => report({ letter: { ...sent, id, to: [{ address }] } });
   for (const id of ["1", "1"]) expect(await write(id, "ada@example.com")).toBe(200);
-  // From an alias, and from another mailbox with a copy to this one.
+  // One letter from an alias, one from another mailbox with a copy to this one.
   const alias = { ...sent, id: "3", from: { address: "office@mail.example" }, to: [{ address: "ada@example.com" }] };
   await report({ letter: alias });
   await report({ letter: { ...sent, id: "4", from: { address: "nora@example.com" } } });

@@ -20,7 +20,7 @@ import { isSandbox } from "./partners/sandbox";
 import { isSigned } from "./partners/signedReport";
 import { receiveEvent } from "./lib/receiveEvent";
 
-/** Whoever hasn't signed in by then has closed the browser. */
+/** A member who hasn't signed in after this time has closed the browser. */
 const LONGEST_SIGN_IN = 15 * 60_000;
 
 export const list = memberQuery({
@@ -33,7 +33,7 @@ export const list = memberQuery({
       ...without(account, "attempt"),
       /** Appointments go into its calendar, and answers to letters come to its address. */
       isUsed: account._id === working?._id,
-      /** Nothing comes from it. */
+      /** The account is connected, but delivers nothing at the moment. */
       isResting: isResting(account),
     }));
   },
@@ -53,7 +53,7 @@ export const hasMailbox = memberQuery({
 
 const vAccountId = v.string();
 
-/** The account with which the caller signs in now: a new one, or one that has to be renewed. */
+/** The account with which the caller signs in now: a new one, or a known one whose login has to be renewed. */
 export const begin = internalMutation({
   args: { provider: literals("GOOGLE", "OUTLOOK"), accountId: v.optional(vAccountId) },
   handler: async (ctx, { provider, accountId }) => {
@@ -89,7 +89,7 @@ export const begin = internalMutation({
 
 const stateBefore = ({ status }: Account) => (status === "CONNECTING" ? undefined : status);
 
-/** The member didn't sign in: what was there before stays. */
+/** The member didn't finish signing in: the account goes back to its state before the attempt. */
 async function endAttempt(ctx: MutationCtx, { _id, attempt }: Account): Promise<void> {
   if (!attempt?.before) return ctx.db.delete(_id);
   await ctx.db.patch(_id, { status: attempt.before, attempt: undefined, updatedAt: Date.now() });
@@ -104,17 +104,17 @@ export const giveUp = internalMutation({
   },
 });
 
-/** The gateway tells how an account stands; "DENIED" when the member wanted none after all. */
+/** Takes the gateway's report on an account's state; "DENIED" when the member refused access in the end. */
 export const report = internalMutation({
   args: { accountId: vAccountId, status: v.string(), username: v.optional(v.string()) },
   handler: async (ctx, { accountId, status, username }) => {
     const id = findId(ctx, "accountConnections", accountId);
     const account = id && (await ctx.db.get(id));
     if (!account) return;
-    // The sign-in page stays open in the browser: nobody is to lose an account there that works by now.
+    // The sign-in page stays open in the browser: a late "Deny" there must not end an account that works by now.
     if (status === "DENIED") return account.status === "CONNECTING" ? endAttempt(ctx, account) : undefined;
     const address = username?.trim() || account.username;
-    // Nothing comes from an account that is gone.
+    // A deleted account delivers nothing more.
     const known = status === "DELETED" ? "STOPPED" : status;
     await ctx.db.patch(account._id, { status: known, username: address, attempt: undefined, updatedAt: Date.now() });
     if (status === "OK" && account.status === "CONNECTING")
@@ -122,7 +122,7 @@ export const report = internalMutation({
   },
 });
 
-/** The same by hand, for any account. */
+/** Changes the state of any account by hand, for trying things out. */
 export const change = internalMutation({
   args: { accountId: vAccountId, status: v.string() },
   handler: async (ctx, told): Promise<null> => {
@@ -157,7 +157,7 @@ export const forget = internalMutation({
   handler: (ctx, { accountId: _id, membershipId, after }) => forgetMailbox(ctx, { _id, membershipId }, after),
 });
 
-/** The account that a report names, with its member. Whoever has ended it or left hears no more of it. */
+/** The account that a report names, with its member. Null once the member has disconnected it or left. */
 async function findReported(ctx: MutationCtx, accountId: string) {
   const id = findId(ctx, "accountConnections", accountId);
   const account = id && (await ctx.db.get(id));
@@ -171,11 +171,11 @@ export const takeLetter = internalMutation({
     const reported = await findReported(ctx, accountId);
     if (!reported) return;
     const { owner, account } = reported;
-    // Clocks of others may be ahead.
+    // The sender's clock may be ahead.
     const at = Math.min(Date.now(), sentAt === undefined ? Date.now() : Date.parse(sentAt));
     const known = { ...letter, owner, headerId, at, externalId: `${accountId} ${id}` };
     const address = from.address.trim();
-    // From another of their addresses, or to one of them as well.
+    // The member wrote it from another address of theirs, or sent a copy to one.
     if (to || (await ownAddresses(ctx, owner.userId)).has(wayOf(address)))
       return keepSentLetter(ctx, { ...known, from: address, to: to ?? [] });
     await receiveMail(ctx, { ...known, to: account.username, from: address, senderName: from.name });
@@ -192,7 +192,7 @@ export const takeEvent = internalMutation({
 
 const DAY = 86_400_000;
 
-/** Meetings that were made before the calendar was connected. */
+/** Fetches the appointments that were made before the calendar was connected. */
 export const bringEvents = internalAction({
   args: { accountId: v.id("accountConnections") },
   handler: async (ctx, { accountId }): Promise<null> => {
@@ -203,7 +203,7 @@ export const bringEvents = internalAction({
   },
 });
 
-/** As much as a hosted deployment takes: some letters have their pictures written into the text. */
+/** The most that a hosted deployment takes: some letters have their pictures written into the text. */
 const MOST_BYTES = 20_000_000;
 const WRITTEN_PICTURE = /(\bsrc\s*=\s*["']?data:)[^"'\s>]*/gi;
 
@@ -241,7 +241,7 @@ export const takeReport = httpAction(async (ctx, request) => {
   } catch (error) {
     return new Response(`The report can't be read. ${(error as Error).message}`, { status: 400 });
   }
-  // Whatever fails from here on is no fault of the report: the gateway sends it again.
+  // An error from here on isn't the report's fault: the gateway sends it again.
   if (report.kind === "letter") await ctx.runMutation(internal.accountConnections.takeLetter, report.told);
   else if (report.kind === "event") await ctx.runMutation(internal.accountConnections.takeEvent, report.told);
   else await ctx.runMutation(internal.accountConnections.report, report.told);

@@ -10,7 +10,7 @@ import { signInSignature } from "./partners/accounts";
 
 const COMPANIES: Record<string, string> = { GOOGLE: "Google", OUTLOOK: "Microsoft" };
 
-/** What each button reports. */
+/** The state that each button reports. */
 const OUTCOMES: Record<string, string> = { Allow: "OK", Deny: "DENIED", Expire: "CREDENTIALS" };
 
 interface SignInWords {
@@ -19,7 +19,7 @@ interface SignInWords {
   returnUrl: string;
 }
 
-/** The words of an address that was made here, else null. */
+/** The sign-in that an address of this page stands for; null for an address that wasn't made here. */
 function readWords(address: string): SignInWords | null {
   const { searchParams } = new URL(address);
   const word = (name: string) => searchParams.get(name) ?? "";

@@ -17,7 +17,7 @@ import { cutText } from "./lib/text";
 
 // What the agent tells of many loans at once.
 
-/** Thousands of loans have a handful of officers, teams and sources: each is read once. */
+/** Thousands of loans share a few officers, teams and sources: each of those rows is read once. */
 function rowReader({ db }: QueryCtx) {
   const known = new Map<string, Promise<string | undefined>>();
   const once = (id: string | undefined, read: () => Promise<string | undefined>) => {
@@ -47,8 +47,8 @@ function rowReader({ db }: QueryCtx) {
 }
 
 /**
- * The loans of one state that the caller may open, or their own alone. Whoever wants totals goes on to the last page. Loans
- * pile up over the years: `changedSince` and `closedSince` leave out the older ones without reading them.
+ * The loans of one state that the caller may open, or only the caller's own. A total needs every page. Loans pile up
+ * over the years: `changedSince` and `closedSince` leave out the older ones without reading them.
  */
 export const list = memberQuery({
   right: "staff",
@@ -82,7 +82,7 @@ export const list = memberQuery({
       .filter((q) =>
         q.and(
           q.eq(q.field("state"), state),
-          // As `canOpenLoan` has it.
+          // The same rule as `canOpenLoan`.
           isMine ||
             role !== "loan_officer" ||
             q.or(
@@ -96,7 +96,7 @@ export const list = memberQuery({
   },
 });
 
-/** These loans alone, with how to reach their borrowers. */
+/** Only the loans named, with the borrowers' numbers and addresses. */
 export const some = memberQuery({
   right: "staff",
   otherwise: [],
@@ -108,7 +108,7 @@ export const some = memberQuery({
     return Promise.all(
       open.map(async (loan) => {
         const primary = await primaryBorrowerOf(ctx, loan._id);
-        // Of a state with two zones most people live in one, and their number tells which.
+        // In a state with two time zones, the borrower's number tells which one is likely.
         const likely = [...timeZonesOfPhone(primary?.mobilePhone), loan.subjectPropertyState && loan.timezone];
         return {
           ...(await read(loan)),
@@ -121,7 +121,7 @@ export const some = memberQuery({
   },
 });
 
-/** What people want no more of, each by their number or address, in words. */
+/** What borrowers have refused, by number or address, in words. */
 export const refusals = memberQuery({
   right: "staff",
   otherwise: [],

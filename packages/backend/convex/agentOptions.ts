@@ -22,7 +22,7 @@ export const getLogoCatalog = memberQuery({
   handler: (): Promise<string | null> => Promise.resolve(process.env.AGENT_LOGOS || null),
 });
 
-/** Any member may open the page first. So nothing but the cautious beginning is taken. */
+/** Any member may open the page first, so only the cautious defaults are accepted here. */
 export const create = memberMutation({
   right: "staff",
   args: {

@@ -46,7 +46,7 @@ export const open = internalMutation({
   },
 });
 
-/** Null for everybody but its member. */
+/** Null for everybody but the session's member. */
 export const read = internalQuery({
   args: { ...vOwner, sessionId: v.string() },
   handler: async (ctx, { sessionId, ...owner }) => {
@@ -57,7 +57,7 @@ export const read = internalQuery({
   },
 });
 
-/** In their order. A deployment reads a page of them at a time. */
+/** In the order in which they happened. A deployment reads one page of them at a time. */
 export const events = internalQuery({
   args: { sessionId: v.string(), from: v.number(), count: v.number() },
   handler: async ({ db }, { sessionId, from, count }) => {
@@ -69,7 +69,7 @@ export const events = internalQuery({
   },
 });
 
-/** Keeps what happened, and where the session stands after it. A repeat after a lost answer changes nothing. */
+/** Stores new events and the session's state after them. A call repeated after a lost answer changes nothing. */
 export const append = internalMutation({
   args: {
     sessionId: v.string(),

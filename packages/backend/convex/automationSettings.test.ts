@@ -42,7 +42,7 @@ test("two administrators approve different things at once, and both hold", async
   await expect(update("Caleb", { enabled: true })).rejects.toThrow("You don't have permission to do this.");
   await update("Nora", { enabled: true, providerConfig: { velto: { models: { rules: true } } } });
   await update("Olive", { providerConfig: { velto: { enabled: true }, harbor: { models: { old: true } } } });
-  // Opened again by somebody whose window was late.
+  // A second window that was opened earlier creates them again.
   await nora.mutation(api.agentOptions.create, first);
   expect(await caleb.query(api.agentOptions.getMine, {})).toMatchObject({
     enabled: true,
@@ -83,7 +83,7 @@ test("taxes follow the address once it is whole, and only where that is wanted",
   const { identifier: loanKey, propertyId } = await company.addLoan({ officer: "Nora" });
   const change = (update: object) => nora.mutation(api.loanProperties.update, { id: propertyId, update });
   const research = async () => {
-    // Not so long that a look-up would be given up.
+    // Short enough that the look-up isn't given up.
     for (let step = 0; step < 4; step++) {
       vi.advanceTimersByTime(4000);
       await backend.finishInProgressScheduledFunctions();
@@ -102,7 +102,7 @@ test("taxes follow the address once it is whole, and only where that is wanted",
   await switchOn();
   await change({ zip: "4320" });
   expect(await research()).toEqual([undefined, undefined]);
-  // Typed one by one: only the address that stays is looked up.
+  // The ZIP code is typed digit by digit: only the complete address is looked up.
   await change({ zip: "43200" });
   await change({ zip: "00000" });
   await change({ zip: "43201" });
@@ -114,7 +114,7 @@ test("taxes follow the address once it is whole, and only where that is wanted",
   await change({ zip: "4320" });
   await change({ zip: "43201" });
   expect(await research()).toEqual(["automatic", 1]);
-  // Whoever enters the next house knows its taxes better than the records.
+  // The officer enters the next house's taxes by hand: the look-up must not replace them.
   await change({ zip: "43202" });
   await change({ annualPropertyTaxes: 6400 });
   expect(await research()).toEqual(["automatic", 640_000]);

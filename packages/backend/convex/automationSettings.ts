@@ -24,7 +24,7 @@ export const update = memberMutation({
       .partial(),
   },
   handler: async (ctx, { update: change }) => {
-    // Without the service the switch would be on and nothing would come. This says so.
+    // Fails with the reason when the service isn't set up: the switch would be on and nothing would come.
     if (change.propertyTaxEnabled) propertyTaxPartner();
     const orgId = ctx.caller.organization._id;
     const stored = await storedAutomation(ctx, orgId);

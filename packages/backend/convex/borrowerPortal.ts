@@ -27,7 +27,7 @@ import { isSigned } from "./partners/signedReport";
 
 type Told = Omit<Infer<typeof vPortalReport>["document"], "pdf" | "pdfUrl">;
 
-/** What became of a report, and of the file that came with it. */
+/** What was done with a report and the file that came with it. */
 type Outcome = "filed" | "notNeeded" | "noDocument" | "noLoan";
 
 export const file = internalMutation({
@@ -54,7 +54,7 @@ export const file = internalMutation({
   },
 });
 
-/** What was asked for in the portal comes back with the id of the request. */
+/** The portal names a letter that was asked for by the id of the request. */
 async function receiveLetter(ctx: MutationCtx, { _id }: Doc<"newLoans">, letterId: string): Promise<void> {
   const requests = await ctx.db
     .query("explanationRequests")
@@ -64,7 +64,7 @@ async function receiveLetter(ctx: MutationCtx, { _id }: Doc<"newLoans">, letterI
     if (request.letterId === letterId) await ctx.db.patch(request._id, { status: "received" });
 }
 
-/** On a bad line people hand in the same file again and again, and each time it has another id. */
+/** On a bad line borrowers hand in the same file several times, each time with another id. */
 export async function isHere(ctx: MutationCtx, { _id }: Doc<"newLoans">, sent: DocumentFile): Promise<boolean> {
   const documents = await ctx.db
     .query("documents")
@@ -77,7 +77,7 @@ export async function isHere(ctx: MutationCtx, { _id }: Doc<"newLoans">, sent: D
   );
 }
 
-/** A report whose answer was lost is repeated, also after that of a newer version. */
+/** The portal repeats a report whose answer was lost, also after it has sent a newer version. */
 const isKnown = (ctx: MutationCtx, { storageKey, earlierStorageKeys = [] }: Doc<"documents">, sent: DocumentFile) =>
   isAmong(ctx, [storageKey, ...earlierStorageKeys], sent);
 
@@ -105,9 +105,10 @@ interface Paper {
 
 async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Paper): Promise<Outcome> {
   const { given, wanted } = document.signatures!;
-  // A signature that has overtaken its paper comes again: taken now, it would make the paper itself a late report.
+  // A signature that arrives before its paper is refused, and the portal repeats it: taken now, it would make the paper
+  // itself a late report.
   if (!known && !sent) return "noDocument";
-  // Reports overtake each other: nobody takes a signature back.
+  // Reports overtake each other. A lower count is an older report, since signatures aren't taken back.
   const isLate = known !== null && (known.signedCount ?? 0) > given;
   if (isLate) return "notNeeded";
   const isNewest = sent !== undefined && !(known && (await isKnown(ctx, known, sent)));
@@ -138,7 +139,7 @@ async function filePaper(ctx: MutationCtx, { loan, known, document, sent }: Pape
   return storageKey ? "filed" : "notNeeded";
 }
 
-/** As much as a hosted deployment takes in one request. */
+/** The most that a hosted deployment takes in one request. */
 const MOST_BYTES = 20_000_000;
 
 const LONGEST_DOWNLOAD = 60_000;
@@ -159,14 +160,14 @@ async function readReport(body: Uint8Array): Promise<{ report: Infer<typeof vPor
   if (!title.trim()) throw new Error("The document has no title.");
   if (![given, wanted].every(Number.isSafeInteger) || given < 0 || given > wanted)
     throw new Error("These signatures can't be counted.");
-  // The key goes to the portal and to nobody else.
+  // The key goes to the portal's own address only.
   if (pdfUrl !== undefined && parseUrl(pdfUrl)?.origin !== parseUrl(process.env.BORROWER_PORTAL_ADDRESS ?? "")?.origin)
     throw new Error("The document doesn't lie at the portal.");
   if (text === undefined) return { report, pdf: undefined };
   return { report, pdf: checkPdf(file && text === "" ? await readBase64(file) : bytesFromBase64(text)) };
 }
 
-/** Null when it can't be had now. */
+/** Null when the file can't be fetched now. */
 async function fetchPdf(url: string): Promise<Pdf | null> {
   const headers = { authorization: `Bearer ${process.env.BORROWER_PORTAL_KEY}` };
   const response = await fetchWithin(LONGEST_DOWNLOAD, url, { headers }).catch(() => null);

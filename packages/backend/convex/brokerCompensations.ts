@@ -40,7 +40,7 @@ export const listForInvestor = memberQuery({
       .collect(),
 });
 
-/** An agreement is never changed, only replaced: what held when a loan was made can be looked up. */
+/** An agreement is never changed, only replaced: what held when a loan was made can still be looked up. */
 export const insert = memberMutation({
   right: "manage",
   args: {
@@ -61,7 +61,7 @@ export const insert = memberMutation({
   handler: async (ctx, { replacesId, ...terms }) => {
     const orgId = ctx.caller.organization._id;
     const replaced = replacesId === undefined ? undefined : await ownRow(ctx, "brokerCompensations", replacesId);
-    // A team that was deleted keeps its agreement, but gets no further one.
+    // The agreement of a deleted team stays, but the team gets no new one.
     const { teamIdentifier } = terms;
     if (teamIdentifier !== undefined && !(await teamByIdentifier(ctx, orgId, teamIdentifier))) fail("Choose a team.");
     if (replaced && (replaced.isArchived || replaced.investorNmlsId !== terms.investorNmlsId))

@@ -54,7 +54,7 @@ async function open() {
     });
     return page.map(({ event }) => event.title);
   };
-  /** Everything that happens within seconds. */
+  /** Runs everything that is due within seconds. */
   const settle = async () => {
     for (let round = 0; round < 4; round += 1) {
       vi.advanceTimersByTime(500);
@@ -130,7 +130,7 @@ test("a meeting from a member's own calendar is one of its borrower's loan, and 
   const activities = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(activities.filter(({ event }) => event.kind === "appointmentScheduled")).toHaveLength(1);
 
-  // Somebody was met by appointment before anybody entered their loan.
+  // The borrower was met by appointment before their loan was entered.
   await nora.mutation(api.loans.create, {
     leadSourceId: company.leadSourceId,
     person: { email: "Somebody@example.com", firstName: "Ben", lastName: "Ortiz", mobilePhone: "" },
@@ -157,7 +157,7 @@ test("only what an officer means to keep is a loan's next appointment, and priva
   const titles = { organizer: "office@title.example", attendees: ["ada@example.com", "nora@example.com"] };
   await enter("title company's", 1, titles);
   expect([await nextAppointment(), await log()]).toEqual([NOW + DAY, 'scheduled "Lunch"']);
-  // She takes it off her calendar, and the others still meet.
+  // Nora takes it off her calendar, and the others still meet.
   await enter("title company's", 1, { ...titles, cancelled: true });
   expect([await nextAppointment(), await log()]).toEqual([NOW + 2 * DAY, 'scheduled "Lunch"']);
 

@@ -8,7 +8,7 @@ import { internalMutation } from "./lib/functions";
 import { isSandbox } from "./partners/sandbox";
 import { receiveEvent } from "./lib/receiveEvent";
 
-// The calendars of members, where none is connected.
+// Plays the calendars of members who have connected none.
 
 type Member = Doc<"organizationMemberships">;
 
@@ -51,8 +51,8 @@ export const deliver = internalMutation({
 const vPeople = v.array(v.union(v.string(), v.object({ email: v.string(), display_name: v.optional(v.string()) })));
 
 /**
- * An event comes into the calendars of its organiser and its people, or changes there when its `id` is known. Times are ISO
- * texts, for whole days dates. Without anybody of ours it is the first member's.
+ * Puts an event into the calendars of its organizer and its guests, or changes it there when its `id` is known. Times
+ * are ISO texts, for whole days dates. Without a member among them it goes to the first member's calendar.
  */
 export const change = internalMutation({
   args: {

@@ -8,7 +8,7 @@ import { type CalendarEntry, calendarPartner } from "./partners/calendar";
 
 const vId = v.id("calendarEvents");
 
-/** From here on nobody may add the appointment again. */
+/** Marks the appointment as being added, so that no second attempt adds it again. */
 export const begin = internalMutation({
   args: { id: vId, timeZone: v.string() },
   handler: async (ctx, { id, timeZone }): Promise<CalendarEntry | null> => {
@@ -56,7 +56,7 @@ export const storeResult = internalMutation({
     const row = await ctx.db.get(id);
     if (!row || row.syncState === "synced") return;
     if (!added) return ctx.db.patch(id, { syncState: "failed", syncError: newsOf(row, syncError) });
-    // The calendar may have told of the appointment before it answered.
+    // The calendar may have reported the appointment before it answered this request.
     const told = await eventOf(ctx, row.membershipId, added.eventId);
     if (told && told._id !== id) await ctx.db.delete(told._id);
     const { startsAt, endsAt, ...arrived } = told ?? row;
@@ -73,8 +73,8 @@ export const storeResult = internalMutation({
 });
 
 /**
- * What the member has to know of a booked appointment. Invitations are letters of their own: they leave whatever becomes of
- * the calendar, and without an e-mail address nobody hears of it.
+ * What the member has to know of a booked appointment. Invitations are letters of their own and leave even when the
+ * calendar fails; a guest without an e-mail address gets none.
  */
 function newsOf({ loanId, invited }: Doc<"calendarEvents">, problem?: string): string | undefined {
   const isUnknown = loanId !== undefined && invited?.length === 0;
@@ -82,7 +82,7 @@ function newsOf({ loanId, invited }: Doc<"calendarEvents">, problem?: string): s
   return problem && invited?.length ? `The invitation leaves by email. ${problem}` : problem;
 }
 
-/** The answer was swallowed by a restart. */
+/** A restart has swallowed the calendar's answer. */
 export const giveUp = internalMutation({
   args: { id: vId },
   handler: async (ctx, { id }) => {
@@ -93,7 +93,7 @@ export const giveUp = internalMutation({
   },
 });
 
-/** Loans whose next appointment has begun look ahead to the one after it. */
+/** Once a loan's next appointment has begun, the one after it takes its place. */
 export const passAppointments = internalMutation({
   args: {},
   handler: async (ctx) => {

@@ -69,7 +69,7 @@ test("a chat that went on for years opens with its latest turns", async () => {
     event(1, { type: "action.result", data: { turnId, toolCallId: "", output: "Found. ".repeat(45_000) } }, turnId),
     event(2, { type: "turn.completed", data: { turnId } }, turnId),
   ];
-  // Together more than one transaction may read.
+  // Together these are more than one transaction may read.
   for (let count = 0; count < 60; count++)
     await nora.mutation(api.chats.persistSnapshot, { chatId: id, events: turn(`${count}`) });
   const { chatEvents } = await nora.query(api.chats.get, { id });
@@ -106,7 +106,7 @@ test("a chat shows that it waits for its member, and an answer that no page has 
   expect(await attention()).toBe("answered");
   await nora.mutation(api.chats.persistSnapshot, { chatId: id, events });
   expect(await attention()).toBeUndefined();
-  // A page that was told before the session's state was kept has seen it all the same.
+  // A chat whose answer a page has shown counts as seen, also when the session's state was stored later.
   await go("running", 2);
   await go("idle", 2);
   expect(await attention()).toBeUndefined();

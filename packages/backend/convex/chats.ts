@@ -23,7 +23,8 @@ async function ownChat(ctx: QueryCtx & { caller: Caller }, id: string): Promise<
   return chat.membershipId === ctx.caller.membership._id ? chat : failGone();
 }
 
-// The agent tells of the loans that its member may open: who has become a borrower reads none of the earlier chats.
+// The agent tells of the loans that its member may open. A member who is a borrower now reads none of the earlier
+// chats.
 
 const draftOf = ({ db, caller }: QueryCtx & { caller: Caller }) =>
   db
@@ -43,7 +44,7 @@ export const getPending = memberQuery({
   },
 });
 
-/** Page and bottom bar may both ask for a draft: there is only one. */
+/** The page and the bottom bar may both ask for a draft: they get the same one. */
 export const create = memberMutation({
   right: "staff",
   args: {},
@@ -71,7 +72,7 @@ export const list = memberQuery({
         q.eq("membershipId", caller.membership._id).eq("isPending", false),
       )
       .order("desc")
-      // Without a session its first message was refused: nothing was ever said in it.
+      // A chat without a session had its first message refused: it is empty.
       .filter((q) => q.neq(q.field("rynSession"), undefined));
     const result = searchQuery.trim()
       ? await pageWhere(started, ({ title }) => holdsTyped([title], searchQuery), paginationOpts)
@@ -83,7 +84,7 @@ export const list = memberQuery({
 /** A hosted deployment hands out lists of up to 8,192 entries, and this one grows while it is shown. */
 const MOST_EVENTS = 6000;
 
-/** Somebody may go on with one chat for years: then its latest turns are there, each of them whole. */
+/** A chat may go on for years: this gives its latest turns, each of them whole. */
 export const get = memberQuery({
   right: "staff",
   args: { id: v.string() },
@@ -168,7 +169,7 @@ export const updateChat = memberMutation({
       });
       return;
     }
-    // What was typed last may arrive after the message has been sent.
+    // The last keystrokes may arrive after the message has been sent.
     await ctx.db.patch(chat._id, {
       ...update,
       ...(chat.isPending && pendingUserText !== undefined && { pendingUserText }),
@@ -176,7 +177,7 @@ export const updateChat = memberMutation({
   },
 });
 
-/** Keeps what the agent's session has told a page, in its order. */
+/** Stores, in order, what the agent's session has told a page. */
 export const persistSnapshot = memberMutation({
   right: "staff",
   args: { chatId: v.string(), session: v.optional(v.any()), events: v.array(v.any()) },
@@ -188,7 +189,7 @@ export const persistSnapshot = memberMutation({
   },
 });
 
-/** A page that shows the chat stores what it is told: what isn't stored, nobody has seen. */
+/** A page that shows the chat stores the events it gets. An event that isn't stored hasn't been seen by the member. */
 async function renewAttention(ctx: MutationCtx, chat: Chat): Promise<void> {
   const { sessionId } = chat.rynSession as { sessionId: string };
   const session = await ctx.db
@@ -198,7 +199,7 @@ async function renewAttention(ctx: MutationCtx, chat: Chat): Promise<void> {
   if (session) await noteAttention(ctx, session);
 }
 
-/** Follows each change of a session's state. */
+/** Called with each change of a session's state. */
 export async function noteAttention(
   ctx: MutationCtx,
   { sessionId, status, nextIndex }: Pick<Doc<"agentSessions">, "sessionId" | "status" | "nextIndex">,
@@ -216,8 +217,8 @@ export async function noteAttention(
 }
 
 /**
- * A batch may come a second time, or from two windows that follow the same chat: what is known is left out. Pieces of one
- * text grow together, so that a long answer takes a few rows.
+ * A batch may come twice, or from two windows that follow the same chat: known events are left out. Pieces of one text
+ * are joined, so that a long answer takes a few rows.
  */
 export async function appendEvents(ctx: MutationCtx, chatId: Id<"chats">, events: AgentChatEvent[]): Promise<void> {
   const newest = await newestEvent(ctx, chatId);

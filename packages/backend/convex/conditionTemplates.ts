@@ -34,7 +34,7 @@ export const get = memberQuery({
   },
 });
 
-/** Copies a template of the library. Whoever has it already keeps the copy, with all that was changed in it. */
+/** Copies a template of the library. A company that has a copy already keeps it, with its changes. */
 export const use = memberMutation({
   right: "manage",
   args: { template: v.string() },
@@ -78,7 +78,7 @@ export const setManualReview = memberMutation({
     id: v.string(),
     routeKey: v.string(),
     roles: v.union(v.array(v.string()), v.null()),
-    /** Whom the page showed as reviewers: only what the member changed in them is changed. */
+    /** The reviewers that the page showed: only the member's changes to them are stored. */
     seenRoles: v.optional(v.array(v.string())),
   },
   handler: async (ctx, { id, ...wish }) => {

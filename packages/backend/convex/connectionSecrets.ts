@@ -5,7 +5,7 @@ import { memberAction } from "./lib/functions";
 import { encompass } from "./partners/encompass";
 import { feeService } from "./partners/lodestar";
 
-// Secrets come here once, as they were typed, and go back sealed: only connections of this organisation can use them.
+// Seals a secret that an administrator has typed: only connections of this organization can use it.
 
 export const seal = memberAction({
   right: "manage",
@@ -37,7 +37,7 @@ export const testEncompass = memberAction({
   },
 });
 
-/** The same for LodeStar, whose secret is sealed already. */
+/** Tests the login for LodeStar, whose secret is sealed already. */
 export const testLodestar = memberAction({
   right: "manage",
   args: { username: v.string(), passwordEncrypted: v.string() },

@@ -40,7 +40,7 @@ test("secrets are stored sealed, stay in the backend, and open for their organiz
   const sealed = await nora.action(api.connectionSecrets.testEncompass, login);
   const config = { category: "los", kind: "encompass", ...plain } as const;
   const id = await nora.mutation(api.orgConnections.insert, { config: { ...config, ...sealed }, status: "healthy" });
-  // Another administrator had the dialog open already.
+  // A second administrator had opened the dialog before.
   const empty = { ...config, clientId: "newer", clientSecretEncrypted: "", passwordEncrypted: "" };
   expect(await nora.mutation(api.orgConnections.insert, { config: empty, status: "healthy" })).toBe(id);
 
@@ -183,7 +183,7 @@ test("a credit agency goes from off to the first usable login, and back", async 
   await nora.mutation(api.creditCredentials.setSettings, { kind: "acranet", enabled: true });
   expect(await options()).toMatchObject({ defaultProviderSlug: "xactus" });
   await set({ enabled: false });
-  // Somebody has to get the orders.
+  // With the default provider switched off, the other one gets the orders.
   expect(await options()).toMatchObject({ defaultProviderSlug: "acranet", providers: [{ slug: "acranet" }] });
   expect((await stored("xactus"))?.config).toMatchObject({ defaultProvider: false, accountId: "caleb" });
 });
@@ -248,7 +248,7 @@ test("an account is connected, renewed and given up as its member signs in", asy
   expect(await list()).toEqual([["GOOGLE_OAUTH", "STOPPED", false]]);
   await backend.mutation(internal.accountConnections.report, { accountId, status: "CREDENTIALS" });
   await expect(caleb.action(api.unipileActions.disconnect, { accountId })).rejects.toThrow("no longer exists");
-  // Whoever changes their mind still has the account that asks for a new sign-in.
+  // A member who cancels signing in again keeps the account that asks for it.
   await answer((await connect("GOOGLE", accountId)).url, "Deny");
   expect(await list()).toEqual([["GOOGLE_OAUTH", "CREDENTIALS", false]]);
   await nora.action(api.unipileActions.disconnect, { accountId });

@@ -175,7 +175,7 @@ test("a lead's address gets what its form said, until it is confirmed or answers
   await settle();
   expect(await read()).toMatchObject({ letters: null, texts: 300_000 });
   const [person] = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
-  // A letter too many, taken back.
+  // An address typed with a letter too many, and corrected.
   for (const email of [`${stranger}x`, stranger])
     await nora.mutation(api.loanPeople.update, { personId: person!._id, update: { email } });
   expect(await read()).toMatchObject({ letters: null });
@@ -271,7 +271,7 @@ test("an answer from an address that nobody knows is shown by it, and no agent w
   ]);
   expect([log.at(-1), sent.length]).toEqual([`waits, because ${from} answered`, 1]);
 
-  // Another stranger doesn't speak in this one's task.
+  // A second stranger's letter doesn't go into the first one's task.
   await backend.run(async (ctx) =>
     receiveMail(ctx, {
       ...answer,

@@ -8,7 +8,7 @@ import { holdsAll, searchLoans, searchWords } from "./lib/loan/searchLoans";
 import { visibleContact } from "./lib/loan/visiblePeople";
 
 const FOUND = 20;
-/** The people of so many loans are looked through. */
+/** A search reads the people of at most this many loans. */
 const LOOKED_THROUGH = 100;
 
 const nameAndPhone = ({ _id, phone, fullName, firstName, lastName }: Doc<"contacts">) => ({
@@ -19,7 +19,7 @@ const nameAndPhone = ({ _id, phone, fullName, firstName, lastName }: Doc<"contac
   lastName,
 });
 
-/** People of loans that the caller may open. */
+/** Finds people on loans that the caller may open. */
 export const search = memberQuery({
   right: "staff",
   otherwise: [],
@@ -32,7 +32,7 @@ export const search = memberQuery({
       for (const person of await peopleOf(ctx, _id)) {
         const contact = holdsAll(personSearchText(person), text) && (await ctx.db.get(person.contactId));
         if (!contact) continue;
-        // Somebody with several loans is offered once, and not as a lead in their name has them.
+        // A person with several loans is offered once, by the loan on which an officer works rather than by a lead.
         const way = contact.phone ?? contact.email ?? "";
         const key = JSON.stringify([contact.fullName, way]);
         const isProven = !isUnproven(person, way);
@@ -44,7 +44,7 @@ export const search = memberQuery({
   },
 });
 
-/** Who a text would go to. */
+/** The person to whom a text would go. */
 export const getMessagingContact = memberQuery({
   right: "staff",
   otherwise: null,
@@ -52,7 +52,7 @@ export const getMessagingContact = memberQuery({
   handler: async (ctx, { contactId }) => {
     const contact = await visibleContact(ctx, contactId);
     if (!contact) return null;
-    // Whoever shares the number gets none either.
+    // The refusal binds everybody who shares the number.
     const refusal = contact.phone ? await refusalAt(ctx, contact.orgId, contact.phone, "texts") : undefined;
     return { ...nameAndPhone(contact), email: contact.email, optOutText: refusal?.words };
   },

@@ -22,7 +22,7 @@ export const findAgency = internalQuery({
   },
 });
 
-/** Asks the agency whether it knows a login, before it is stored. */
+/** Asks the agency whether it accepts a login, before that is stored. */
 export const testLogin = memberAction({
   right: "staff",
   args: {

@@ -44,7 +44,7 @@ export const getSettings = memberQuery({
       admin: adminLogin ? { username: adminLogin.username, clientId: adminLogin.clientId } : null,
       adminAvailable: offersAdminLogin(kind),
       canManage: hasRight(ctx.caller, "manage"),
-      // The environment gives the login alone. Which agencies are used stays a choice of the organisation.
+      // The environment sets the login only. The organization still chooses which agencies it uses.
       managed: false,
       environmentCredentials: environment && {
         username: environment.username,
@@ -54,7 +54,7 @@ export const getSettings = memberQuery({
   },
 });
 
-/** Keeps what is given, and makes the connection when there is none yet. */
+/** Stores the given settings, and creates the connection when there is none yet. */
 export const setSettings = memberMutation({
   right: "manage",
   args: {
@@ -77,7 +77,7 @@ export const setSettings = memberMutation({
   },
 });
 
-/** The caller's own logins, also those that are still to be entered. */
+/** The caller's own logins, including those that the caller still has to enter. */
 export const listMine = memberQuery({
   right: "staff",
   otherwise: [],

@@ -21,7 +21,7 @@ crons.interval("carry imports on", { seconds: 30 }, internal.csvImportJobs.carry
 crons.interval("drop refused leads", { minutes: 10 }, internal.rawLeadPayloads.dropRefused, {});
 crons.interval("drop old files", { hours: 1 }, internal.files.dropOld, {});
 
-// Asked each minute which sheets are due: those of the day, and by the hour those that failed or are late.
+// Runs each minute and fetches the sheets that are due: today's, and once an hour those that failed or are late.
 crons.interval("fetch rate sheets", { minutes: 1 }, internal.rateSheetFetching.fetchDaily, {});
 
 export default crons;

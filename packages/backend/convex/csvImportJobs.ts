@@ -8,11 +8,11 @@ import { leadsWith, takeBack } from "./lib/leads/takeBack";
 import { continueImport, finishImport, type ImportRow, importRows, lineOf } from "./lib/leads/importState";
 
 // An import goes through its file in small steps, so that people's clicks come in between. Each step stores its leads and
-// the place it has come to, both or none: whoever goes on after a restart begins there. `csvImportRuns` reads the file.
+// the place it has come to, both or none: a run after a restart goes on there. `csvImportRuns` reads the file.
 
-/** A step takes a moment. After this nobody works on the import any more. */
+/** Each step takes a moment. An import without a step for this long has stopped. */
 const STANDSTILL = 30_000;
-/** Whoever has begun so often at one place would never come further. */
+/** An import that was taken up this often at the same line would never get past it. */
 const MOST_STARTS = 10;
 
 const vImport = { csvImportId: v.id("csvImports") };
@@ -50,7 +50,7 @@ async function noteFailure(
     await ctx.db.insert("csvImportFailures", { orgId, csvImportId, row, line: lineOf(row, cells), reason, attempt });
 }
 
-/** The next lines. Gives where to go on, or null when another run has been here meanwhile. */
+/** Stores the next lines. Returns where to go on, or null when another run has stored them meanwhile. */
 export const step = internalMutation({
   args: { ...vImport, rows: vRows },
   handler: async (ctx, { csvImportId, rows }): Promise<number | null> => {
@@ -63,7 +63,7 @@ export const step = internalMutation({
   },
 });
 
-/** Lines that have failed and weren't tried again since. */
+/** Lines that have failed and haven't been tried again since. */
 export const failedBefore = internalQuery({
   args: { ...vImport, most: v.number() },
   handler: async (ctx, { csvImportId, most }): Promise<number[]> => {
@@ -91,13 +91,13 @@ export const stepAgain = internalMutation({
       if (failure && failure.attempt < csvImport.attempt) open.push(each);
     }
     const change = await importRows(ctx, csvImport, open, (row, reason) => noteFailure(ctx, csvImport, row, reason));
-    // They counted as failed already.
+    // These lines counted as failed already.
     await ctx.db.patch(csvImportId, { ...change, failedRowCount: (change.failedRowCount ?? 0) - open.length });
     return null;
   },
 });
 
-/** Passes over a line that the program itself fails at. */
+/** Skips a line on which the program itself fails. */
 export const skip = internalMutation({
   args: { ...vImport, index: v.number(), row: v.record(v.string(), v.string()) },
   handler: async (ctx, { csvImportId, index, row }): Promise<number | null> => {
@@ -131,7 +131,7 @@ export const giveUp = internalMutation({
   },
 });
 
-/** After a restart nobody works on an import any more. It goes on where it stood. */
+/** A restart has ended the import's run: starts a new one where the last one stopped. */
 export const carryOn = internalMutation({
   args: {},
   handler: async (ctx) => {
@@ -152,11 +152,11 @@ export const carryOn = internalMutation({
   },
 });
 
-/** Each lead has rows in many tables. */
+/** Each lead has rows in many tables, so few are deleted in one transaction. */
 const TAKEN_BACK_AT_ONCE = 10;
 const MOST_NAMED = 10;
 
-/** Goes through the leads of an import in the order in which they came. */
+/** Deletes an import's leads in the order in which they came. */
 export const takeBackLeads = internalMutation({
   args: { ...vImport, after: v.number() },
   handler: async (ctx, { csvImportId, after }) => {

@@ -37,7 +37,7 @@ export const run = internalAction({
       if (Date.now() > until) return goOnLater(ctx, csvImportId);
       next = await takeStep(ctx, csvImportId, rowsOf(file, next, STEP));
     }
-    // Somebody else has taken the import up.
+    // Another run has taken the import up.
     if (next === null) return null;
     for (;;) {
       if (Date.now() > until) return goOnLater(ctx, csvImportId);
@@ -74,7 +74,7 @@ const COLUMNS: ReadonlySet<string> = new Set([
   LINE_COLUMN,
 ]);
 
-/** Only what leads are made of; a file may hold anything. */
+/** Only the columns from which leads are made; a file may hold anything. */
 const rowsOf = ({ columnNames, rows }: LeadFile, from: number, count: number): Rows =>
   rows.slice(from, from + count).map((cells, offset) => ({
     index: from + offset,
@@ -83,7 +83,7 @@ const rowsOf = ({ columnNames, rows }: LeadFile, from: number, count: number): R
     ),
   }));
 
-/** One line that makes the program fail must not hold up the others. */
+/** Stores the next lines. One on which the program fails is skipped, so that the others go on. */
 async function takeStep(ctx: ActionCtx, csvImportId: Id<"csvImports">, rows: Rows): Promise<number | null> {
   try {
     return await ctx.runMutation(internal.csvImportJobs.step, { csvImportId, rows });

@@ -22,7 +22,7 @@ export const syncMetadata = memberMutation({
   handler: (ctx, { key }) => confirmFile(ctx, key, "csvImport"),
 });
 
-/** Begins an import, which then goes on without the page. */
+/** Begins an import, which goes on when the page is closed. */
 export const createMappedCsvImport = memberMutation({
   right: "manage",
   args: { csvStorageKey: v.string(), leadProviderSlug: v.string(), skipSequenceEnrollment: v.boolean() },
@@ -68,7 +68,7 @@ export const getMappedImportStatus = memberQuery({
   },
 });
 
-/** Goes on after the last line that was looked at, and tries those again that couldn't be stored. */
+/** Goes on after the last line that was read, and tries the failed lines again. */
 export const resumeMappedCsvImport = memberMutation({
   right: "manage",
   args: { csvImportId: v.string() },
@@ -88,7 +88,7 @@ export const resumeMappedCsvImport = memberMutation({
   },
 });
 
-/** A file that has brought no lead, such as one with the same people again, has nothing to take back. */
+/** Imports that brought no lead, such as a file with the same people again, have nothing to undo. */
 const latestOf = (ctx: QueryCtx, leadProviderId: Id<"leadProviders">) =>
   ctx.db
     .query("csvImports")
@@ -97,7 +97,7 @@ const latestOf = (ctx: QueryCtx, leadProviderId: Id<"leadProviders">) =>
     .filter((q) => q.or(q.eq(q.field("status"), "pending"), q.gt(q.field("importedRowCount"), 0)))
     .first();
 
-/** The latest import of a source, from its first lead on: as long as there is no later one, it can be undone. */
+/** The latest import of a source that has brought a lead: it can be undone until the next one. */
 export const getLatest = memberQuery({
   right: "manage",
   otherwise: null,
@@ -107,13 +107,13 @@ export const getLatest = memberQuery({
     const latest = source && (await latestOf(ctx, source._id));
     if (!latest) return null;
     const { _id, _creationTime, importedRowCount = 0, undo } = latest;
-    // Of earlier versions' imports nobody knows which leads they brought.
+    // Imports of earlier versions didn't record which leads they brought.
     const isKnown = undo !== undefined || (await leadsWith(ctx, _id).first()) !== null;
     return isKnown ? { _id, _creationTime, importedRowCount, undo } : null;
   },
 });
 
-/** Takes the leads of a wrong file back, and no more of them come. Those on which somebody has worked stay. */
+/** Deletes the leads of a wrong file and stops its import. Leads that a member has worked on stay. */
 export const undo = memberMutation({
   right: "manage",
   args: { csvImportId: v.string() },

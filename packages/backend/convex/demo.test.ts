@@ -40,7 +40,7 @@ test(
     expect(once).toMatchObject({ internalProducts: 12, marginRules: 23, originationFees: 22, investorRateSheets: 3 });
     await create();
     expect(await count()).toEqual(once);
-    // Whoever has started before gets what a new version brings, once.
+    // A folder made by an earlier version gets the new version's steps, once.
     demoStepsOf.demo.later = {
       prepare: async () => "Prepared",
       run: async (ctx, { orgId }, name) => {
@@ -83,7 +83,8 @@ test(
       }
     }
 
-    // Lists and the agent tell when somebody was last in touch: no talk is later, or from before the loan came in.
+    // "Last contact" in lists and the agent's answers fits the log: no talk is later than it, or from before the loan
+    // came in.
     const untimely = await backend.run(async (ctx) => {
       const talks = (await ctx.db.query("phoneCalls").collect()).filter((call) => call.loanId && call.connectedAt);
       const loans = await Promise.all(talks.map((call) => ctx.db.get(call.loanId!)));
@@ -94,12 +95,12 @@ test(
     });
     expect(untimely).toEqual([]);
 
-    // Each way to earn a living, read from its papers, gives the income that the loan was made for.
+    // Reading the papers of each kind of job gives the income with which the loan was made.
     const incomes = await Promise.all(
       DEMO_LOANS.filter(({ stage }) => stage !== "lead").map(async ({ key, income }) => {
         const [teamIdentifier = "", loanNumber = ""] = key.split("-");
         const houses = await nora.query(api.loanProperties.list, { teamIdentifier, loanNumber });
-        // Tenants pay as well.
+        // Houses with tenants bring an income of their own.
         if (houses.length > 1) return [];
         const { monthlyIncomeAmountCents = 0 } = await nora.query(api.loanScenarioPricing.summary, { loanKey: key });
         return Math.abs(monthlyIncomeAmountCents / 100 - income) < 1 ? [] : [{ key, income, monthlyIncomeAmountCents }];
@@ -159,7 +160,7 @@ test("sample data that comes with an update replaces nothing that members have e
     const housingCosts = { ...taxed.housingCosts!, propertyTaxPaymentFrequency: "monthly" as const };
     await ctx.db.patch(taxed._id, { housingCosts });
     await ctx.db.patch(refusing._id, { email: "astrid@example.org" });
-    // The first versions kept no notes of the steps.
+    // Folders of the first versions have no record of their steps.
     for (const note of await ctx.db.query("demoSteps").collect()) await ctx.db.delete(note._id);
   });
   const entered = await read();

@@ -58,7 +58,7 @@ export const runStep = internalMutation({
   },
 });
 
-/** What the agencies are told of the loans whose findings are drawn. */
+/** The loans for which findings are drawn, as the agencies would be told of them. */
 export const submissions = internalQuery({
   args: { organizationAuthId: v.string(), index: v.number() },
   handler: async (ctx, { organizationAuthId, index }) => {

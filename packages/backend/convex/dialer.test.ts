@@ -17,7 +17,7 @@ async function open(leads = 2, officer = "Nora") {
   const backend = startBackend();
   const company = await addOrganization(backend, "one", { Nora: "admin", Caleb: "loan_officer" });
   const { orgId } = company;
-  /** Leads of one loan. */
+  /** Adds leads that all belong to one loan. */
   const add = async (officer: string | undefined, ...dueAt: number[]) => {
     const { _id: loanId } = await company.addLoan(officer ? { officer } : {});
     await backend.run(async (ctx) => {
@@ -55,7 +55,7 @@ test("each member gets their own leads first, then nobody's, and none without a 
     if (dial) await backend.run((ctx) => endDial(ctx, dial, "completed"));
     return dial?.dueAt;
   };
-  // All of them are from Virginia.
+  // Sets the states of the officer's licence. All leads are from Virginia.
   const license = (states: string[]) =>
     backend.run((ctx) => ctx.db.patch(company.members.Nora!, { licensedStates: states }));
   await license(["hi"]);
@@ -157,7 +157,7 @@ test("a start makes one record, and the lead ends with its call", async () => {
   await backend.mutation(internal.telephony.callStarted, { voiceCallId, membershipId, to: "", at: 1 });
   const answered = { voiceCallId, label: "callee", at: 2, status: "connected" as const };
   await backend.mutation(internal.telephony.participantChanged, answered);
-  // Some trouble with a headset in mid-call is no failed start.
+  // Trouble with the headset during the call doesn't mean that the call failed to start.
   await nora.mutation(api.dialer.failStart, { ...start, voiceCallId });
   expect(await state()).toMatchObject({ dialerState: { enabled: true }, currentTask: { startRequestId: "r" } });
   await backend.mutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "completed", at: 3 });
@@ -200,7 +200,7 @@ test.each(["this", "another"])("a borrower who talks with a colleague about %s l
     return nora.mutation(api.dialer.start, { pendingDialId, requestId: "r" });
   };
   expect(await startAfter(31)).toBeNull();
-  // News of its end got lost.
+  // The report that the call has ended was lost.
   expect(await startAfter(4 * 60)).not.toBeNull();
 });
 

@@ -16,7 +16,10 @@ import { loansAt, primaryBorrowerOf } from "./lib/loan/loanPeople";
 
 type Dial = Doc<"pendingDials">;
 
-/** The caller's own leads, and those without an officer. Each has an index: thousands may wait that are colleagues'. */
+/**
+ * The caller's own leads, and those without an officer. Each group has an index, since thousands of colleagues' leads
+ * may wait.
+ */
 function queuesOf({ db, caller }: QueryCtx & { caller: Caller }) {
   const { _id, orgId } = caller.membership;
   const dials = () => db.query("pendingDials");
@@ -32,7 +35,7 @@ function queuesOf({ db, caller }: QueryCtx & { caller: Caller }) {
   return { own: ofOrganization(_id), nobodys: caller.role === "loan_officer" ? ofTeams : [ofOrganization(undefined)] };
 }
 
-/** Each takes dozens of reads, and every window asks. */
+/** Checking one lead takes dozens of reads, and every window asks. */
 const MOST_ASKED = 30;
 
 interface Next {
@@ -44,13 +47,13 @@ interface Next {
 /** Dials are queued when they fall due, so the next is the oldest queued one that the caller may call now. */
 async function nextDial(ctx: QueryCtx & { caller: Caller }): Promise<Next> {
   const now = Date.now();
-  // Nobody may be called then: the queue needn't be put to rest for it.
+  // All calls have to wait until missed texts are read: the leads keep their places in the queue.
   if ((await missedTextsReadBy(ctx)) > now) return { blocked: [] };
   const { licensedStates = [] } = ctx.caller.membership;
   const { own, nobodys } = queuesOf(ctx);
   const firstOf = async (queue: typeof own): Promise<Next> => {
     const awake = queue
-      // `tidyUp` hasn't put these to rest yet.
+      // `tidyUp` may not have put these to rest yet.
       .filter((q) => q.or(q.eq(q.field("turnsAt"), undefined), q.gt(q.field("turnsAt"), now)))
       .filter((q) => {
         const state = q.field("propertyState");
@@ -120,7 +123,7 @@ export const claimNext = memberMutation({
     const { membership } = ctx.caller;
     if (await currentDial(ctx, membership._id)) return;
     const { dial, blocked } = await nextDial(ctx);
-    // The dialer asks again as long as there are others.
+    // The dialer calls this again while other leads wait.
     for (const one of blocked) await queueDial(ctx, one);
     if (!dial) return;
     await ctx.db.patch(dial._id, { state: "claimed", membershipId: membership._id, claimedAt: Date.now() });
@@ -165,7 +168,7 @@ async function nextCallAt(
   return 0;
 }
 
-/** Makes the record of the lead's call. Null when there is nothing to call any more. */
+/** Creates the record of the lead's call. Null when the lead needs no call any more. */
 export const start = memberMutation({
   right: "staff",
   args: { pendingDialId: v.id("pendingDials"), requestId: v.string() },
@@ -180,7 +183,7 @@ export const start = memberMutation({
     }
     const { orgId, loanId, voicemailInstruction } = dial;
     const person = await primaryBorrowerOf(ctx, loanId);
-    // A lead may have left half a number.
+    // Forms may have sent an incomplete number.
     const to = parseAnyPhone(person?.mobilePhone)?.e164;
     if (!person || !to) {
       await endDial(ctx, dial, "no_number");
@@ -196,7 +199,7 @@ export const start = memberMutation({
     const { number: from } =
       (await systemNumbers(ctx, orgId)).find(canCall) ??
       fail("Enable a system phone number for calls, then resume dialing.", "DIALER_NO_CALLER_ID");
-    // The borrower may have changed since the lead was queued.
+    // The loan's borrower may have been changed since the lead was queued.
     const displayName = person.fullName || dial.displayName;
     const voiceCallId = await ctx.db.insert("phoneCalls", {
       orgId,
@@ -216,7 +219,7 @@ export const start = memberMutation({
   },
 });
 
-/** The call never came about. Clients send this for any trouble with voice, also when the call goes on. */
+/** The call failed to start. Clients report this for any trouble with voice, also when the call goes on. */
 export const failStart = memberMutation({
   right: "staff",
   args: { pendingDialId: v.id("pendingDials"), requestId: v.string(), voiceCallId: v.id("phoneCalls") },
@@ -246,13 +249,13 @@ export const getAssignedLoanInfo = memberQuery({
   handler: async (ctx, { loanId }) => {
     const dial = await currentDial(ctx, ctx.caller.membership._id);
     if (dial?.loanId !== loanId) return null;
-    // Another officer may have got the loan since. A member who is talking to the borrower still sees who it is.
+    // The loan may have gone to another officer. The member who is on the phone with the borrower still sees the name.
     const loan = await ctx.db.get(loanId);
     if (!loan || (dial.state === "claimed" && !canOpenLoan(ctx.caller, loan))) return null;
     const person = await primaryBorrowerOf(ctx, loanId);
     if (!person) return null;
     const { contactId, fullName, firstName = "", lastName = "", mobilePhone } = person;
-    // As on the call itself.
+    // The same key as the call's own record has.
     const key = mobilePhone ? await keyAt(ctx, loan.orgId, mobilePhone) : contactId;
     return { primaryContact: { _id: contactId, fullName: fullName || undefined, firstName, lastName, personKey: key } };
   },
@@ -260,12 +263,12 @@ export const getAssignedLoanInfo = memberQuery({
 
 const LONGEST_CLAIM = 5 * 60_000;
 const LONGEST_START = 60_000;
-/** For each of them its run is read, with all texts of the sequence. */
+/** For each lead its run is read, with all texts of the sequence. */
 const MOST_TURNING = 20;
 
 /**
- * Leads rest at night. A page that was closed leaves its lead behind. Clients never start the same one twice, so it has to
- * end, or the dialer would stand at "Calling…" for ever.
+ * Puts leads to rest at night, and ends those that a closed page left behind: clients never start the same one twice,
+ * and the dialer would stand at "Calling…" for ever.
  */
 export const tidyUp = internalMutation({
   args: {},

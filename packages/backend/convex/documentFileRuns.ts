@@ -19,7 +19,7 @@ async function contentOf(ctx: ActionCtx, storageId: Id<"_storage">): Promise<Arr
   return file.arrayBuffer();
 }
 
-/** Has a document read by the partner. */
+/** Has the document service read a file. */
 export const read = internalAction({
   args: { runId: v.id("documentProcessingRuns") },
   handler: async (ctx, { runId }): Promise<null> => {
@@ -38,10 +38,10 @@ export const read = internalAction({
   },
 });
 
-/** A file in which nothing was recognised: among the uploads alone nobody would look for it. */
+/** Stands for a file in which nothing was recognized: among the uploads alone a member would overlook it. */
 const UNKNOWN: ReadPart = { title: "", collections: ["other"], pages: [], fields: [] };
 
-/** Files what was found, each document with its own pages. */
+/** Stores what was found, each document as a file with its own pages. */
 export const take = internalAction({
   args: { runId: v.id("documentProcessingRuns"), parts: v.array(vReadPart) },
   handler: async (ctx, { runId, parts: given }): Promise<null> => {

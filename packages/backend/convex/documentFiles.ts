@@ -14,7 +14,7 @@ import { papersNamed, SAMPLE_FACTS } from "./partners/sampleReader";
 const LARGEST_ANSWER = 4_000_000;
 const vAnswer = v.object({ parts: v.array(vReadPart) });
 
-/** The reader's answer to a run. It is taken once. */
+/** Takes the document service's answer to a run, once. */
 export const answer = httpAction(async (ctx, request) => {
   const runId = new URL(request.url).pathname.split("/").at(-1) ?? "";
   const body = await (await readAtMost(request, LARGEST_ANSWER))?.text();
@@ -27,12 +27,12 @@ export const answer = httpAction(async (ctx, request) => {
   } catch {
     return new Response("This answer can't be read.", { status: 400 });
   }
-  // What fails from here on, as with a full disk, is our fault: the reader tells us once more.
+  // An error from here on, such as a full disk, is ours: the service sends its answer again.
   await ctx.runAction(internal.documentFileRuns.take, { runId: runId as Id<"documentProcessingRuns">, parts });
   return Response.json({});
 });
 
-/** A file as a borrower would send it. Without content a paper is drawn that fits its name. */
+/** Delivers a file as a borrower would send it. Without content, a paper that fits its name is drawn. */
 export const deliver = internalAction({
   args: {
     loanId: v.id("newLoans"),

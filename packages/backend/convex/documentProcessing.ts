@@ -25,11 +25,11 @@ import { notify } from "./lib/notifications/notify";
 import { documentReader, hasDocumentReader } from "./partners/documentReader";
 import { READING_STAGES, type ReadingStage, type ReadPart, vReadPart } from "./partners/documentReading";
 
-// A document passes its stages one by one, is read by a partner, and ends as ready, waiting for somebody's review, or
-// failed. Each pass is a run of its own; whatever belongs to an earlier one changes nothing any more.
+// A document is read by the document service in several stages, and ends as ready, waiting for a review, or failed.
+// Each reading is a run of its own; answers to an earlier run change nothing.
 
 const STEP = 1000;
-/** A document without an answer must not look busy for ever. */
+/** After this time a reading without an answer has failed, so that the document doesn't look busy for ever. */
 const LONGEST_READING = 15 * 60_000;
 
 export async function startReading(ctx: MutationCtx, document: LoanDocument, stage: ReadingStage): Promise<void> {
@@ -47,7 +47,7 @@ const isOpen = ({ status }: Doc<"documentProcessingRuns">) => status !== "comple
 
 const vRun = { runId: v.id("documentProcessingRuns") };
 
-/** The run and its document while it is the newest one and still goes on. */
+/** The run and its document, if it is the document's latest run and hasn't ended. */
 async function openRun(ctx: QueryCtx, runId: Id<"documentProcessingRuns">) {
   const run = await ctx.db.get(runId);
   if (!run || !isOpen(run)) return null;
@@ -71,7 +71,7 @@ export const advance = internalMutation({
   },
 });
 
-/** What the partner needs to know; nothing once the run has ended. */
+/** What the document service needs to know; null once the run has ended. */
 export const readingRequest = internalQuery({
   args: vRun,
   handler: async (ctx, { runId }) => {
@@ -83,7 +83,7 @@ export const readingRequest = internalQuery({
       .query("documentProcessingRuns")
       .withIndex("by_documentId", (q) => q.eq("documentId", open.document._id))
       .collect();
-    // Its address is made out to a member: it ends when nobody is left.
+    // The file's address is signed for a member, and stops working when no member is left.
     const reader = await ctx.db
       .query("organizationMemberships")
       .withIndex("by_orgId", (q) => q.eq("orgId", open.document.orgId))
@@ -122,7 +122,7 @@ export const giveUp = internalMutation({
   },
 });
 
-/** Nobody looks at a document again that they believe to be read. */
+/** Members don't look again at a document that they believe to be read, so they are told. */
 async function tellOfFailure(ctx: MutationCtx, { _id, loanId, title }: Doc<"documents">): Promise<void> {
   const loan = await ctx.db.get(loanId);
   const reader = loan && (await reviewerFor(ctx, loan));
@@ -150,10 +150,10 @@ const ENTITY_TYPES: Record<string, "employer" | "account" | undefined> = {
   mortgage_statement: "account",
 };
 
-/** A value that wasn't found needs a person's eyes. */
+/** A member has to look for a value that wasn't found. */
 const needsReview = ({ fields }: ReadPart) => fields.some(({ value }) => value === null);
 
-/** Takes what was found: new documents for a file, new fields for a document that is known. */
+/** Stores what was found: new documents for an upload, new fields for a known document. */
 export const storeResult = internalMutation({
   args: {
     ...vRun,
@@ -181,7 +181,7 @@ export const storeResult = internalMutation({
     if (document.kind === "logical_document") {
       const part = await partFor(ctx, document, parts);
       if (!part) {
-        // What was found in the file before isn't true of this one.
+        // What was found in the earlier file doesn't hold for this one.
         await ctx.db.patch(document._id, { ...read, ...review, ...(await openReview(ctx, document)) });
         await ctx.db.insert("documentExtractions", { documentId: document._id, fields: [] });
         await askForReview(ctx, loan, document._id);
@@ -210,7 +210,7 @@ export const storeResult = internalMutation({
       const same = takeSame(earlier, { ...part, title });
       if (same) {
         const file = { storageKey, renditionKey: storageKey };
-        // Of two statements one is left, and nobody can say of which account.
+        // Of two statements only one is left, and it can't be told to which account it belongs.
         const isOpen = same.entityType && countOf(part.documentCode, known) !== countOf(part.documentCode, parts);
         await ctx.db.patch(same._id, {
           ...found(part),
@@ -242,8 +242,8 @@ export const storeResult = internalMutation({
 });
 
 /**
- * What a document has become, where that is clear. Papers that share a page or a locked file are read together, and those of a
- * kind keep their order in it.
+ * The part of the newer file that replaces a document, where that is clear. Papers that share a page or a locked file
+ * are read together, and those of a kind keep their order in it.
  */
 async function partFor(ctx: QueryCtx, document: LoanDocument, parts: ReadPart[]): Promise<ReadPart | undefined> {
   const isAlike = ({ documentCode }: Pick<ReadPart, "documentCode">) => documentCode === document.documentCode;
@@ -256,7 +256,7 @@ async function partFor(ctx: QueryCtx, document: LoanDocument, parts: ReadPart[])
   return before.length === now.length ? now[before.findIndex(({ _id }) => _id === document._id)] : undefined;
 }
 
-/** A newer file doesn't answer what somebody has asked about the one before: that stays with its reviewer. */
+/** A newer file doesn't answer questions that were asked about the earlier one: they stay with their reviewer. */
 async function openReview(ctx: QueryCtx, { _id, reviewerMembershipId }: LoanDocument) {
   const open =
     reviewerMembershipId &&
@@ -268,7 +268,7 @@ async function openReview(ctx: QueryCtx, { _id, reviewerMembershipId }: LoanDocu
   return open && { stage: "needs_review", reviewerMembershipId };
 }
 
-/** What was found in a file before. */
+/** The documents that were found in an upload's earlier file. */
 const partsOf = (ctx: QueryCtx, { _id, loanId }: LoanDocument): Promise<LoanDocument[]> =>
   ctx.db
     .query("documents")
@@ -276,7 +276,7 @@ const partsOf = (ctx: QueryCtx, { _id, loanId }: LoanDocument): Promise<LoanDocu
     .filter((q) => q.eq(q.field("sourceDocumentId"), _id))
     .collect();
 
-/** A newer file renews the documents of the older one. Each stands for one part only. */
+/** Takes out of `earlier` the document that a part of the newer file replaces. Each document is replaced once. */
 function takeSame(earlier: LoanDocument[], { documentCode, title }: ReadPart): LoanDocument | undefined {
   const isSame = (each: LoanDocument) =>
     each.documentCode === documentCode && (documentCode !== undefined || each.title === title);
@@ -299,18 +299,18 @@ export async function addDocumentFile(
 export const vDocumentFile = v.object({ storageId: v.id("_storage"), size: v.number(), contentType: v.string() });
 export type DocumentFile = Infer<typeof vDocumentFile>;
 
-/** In a loan's log, for what borrowers do there. */
+/** The actor in a loan's log for what borrowers do in the portal. */
 export const BORROWER_PORTAL = { kind: "system" as const, label: "Borrower Portal" };
 
 interface Upload {
   fileName: string;
   file: DocumentFile;
   externalId?: string;
-  /** The member who has added it; else it came from the borrower. */
+  /** The member who has added the file; missing when it came from the borrower. */
   addedBy?: Id<"organizationMemberships">;
 }
 
-/** A file that came for the loan. It is read at once, or as soon as somebody asks for it once there is a reader. */
+/** Adds a file to a loan. It is read at once, or when a member asks for it after a reader was connected. */
 export async function addUpload(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
@@ -341,7 +341,7 @@ export async function addUpload(
   return id;
 }
 
-/** What a newer file changes. The earlier ones stay known: they may be sent once more. */
+/** The fields that a newer file changes. The earlier files stay known: they may be sent again. */
 export const newerFile = (
   { storageKey: before, earlierStorageKeys = [] }: Partial<Doc<"documents">>,
   storageKey: string,
@@ -351,7 +351,7 @@ export const newerFile = (
   ...(before && { earlierStorageKeys: [...earlierStorageKeys, before] }),
 });
 
-/** A newer version of a document that is there: the borrower has found the missing page. */
+/** Replaces a document's file with a newer version, such as one with the missing page. */
 export async function replaceFile(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
@@ -374,7 +374,7 @@ export async function replaceFile(
   });
 }
 
-/** A file that arrived from outside: a new upload, or a newer version of a document that is there. */
+/** Takes a file from outside: a new upload, or a newer version of a known document. */
 export const receive = internalMutation({
   args: {
     loanId: v.id("newLoans"),
@@ -449,7 +449,7 @@ export const processLegacy = memberMutation({
   },
 });
 
-/** One more signature on a document that was sent for them. */
+/** Counts one more signature on a document that was sent for signing. */
 export const sign = internalMutation({
   args: { entryId: v.id("documents") },
   handler: async (ctx, { entryId }) => {

@@ -12,7 +12,7 @@ import { byCaller, recordActivity } from "./lib/loan/activity";
 import { loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
 import { cutText } from "./lib/text";
 
-// What members add to a loan themselves: many a borrower sends an e-mail.
+// Members add files to a loan themselves, since many borrowers send theirs by e-mail.
 
 const LONGEST_TITLE = 200;
 
@@ -44,13 +44,13 @@ export const add = memberMutation({
     }
     const [title = ""] = cutText(fileName.trim() || "Document", LONGEST_TITLE);
     const id = await addUpload(ctx, loan, { fileName: title, file, addedBy: ctx.caller.membership._id });
-    // The document has a row of its own for its file.
+    // The recognized document has a row of its own for its file.
     await ctx.db.delete(sent._id);
     return id;
   },
 });
 
-/** Takes back what a member has added, such as another borrower's paper, with all that was read from it. */
+/** Deletes a file that a member has added, such as another borrower's paper, with everything read from it. */
 export const remove = memberMutation({
   right: "staff",
   args: { ...vLoanRoute, entryId: v.string() },
@@ -89,7 +89,7 @@ async function removeDocument(ctx: MutationCtx, document: LoanDocument): Promise
       .collect();
     for (const row of rows) await ctx.db.delete(row._id);
   }
-  // A file that couldn't be taken apart is that of all its documents: the first one takes it away.
+  // All documents of a file that couldn't be split share it: it is deleted with the first of them.
   for (const key of [...earlierStorageKeys, ...(storageKey ? [storageKey] : [])]) {
     const file = await fileByKey(ctx, key);
     if (file) await deleteFile(ctx, file);

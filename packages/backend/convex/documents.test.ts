@@ -24,7 +24,7 @@ async function openFile() {
   await backend.run((ctx) => ctx.db.patch(company.team._id, { identifier: "COO" }));
   await backend.run((ctx) => ctx.db.patch(loan._id, { teamIdentifier: "COO", loanNumber: "1" }));
   const nora = company.as("Nora");
-  /** Lets a few moments pass. All timers at once would also give up on every answer. */
+  /** Lets a few moments pass. Running all timers at once would time out every answer. */
   const run = async () => {
     for (let step = 0; step < 12; step++) {
       vi.advanceTimersByTime(10);
@@ -91,7 +91,7 @@ test("an upload with two papers becomes two documents, each with its own pages, 
   await expect(link("elsewhere")).rejects.toThrow("no longer on the loan");
   await link(employmentId);
   expect((await openEntry(file, "W-2")).detail?.entityResolution?.current).toMatchObject({ label: "Larkfield Dental" });
-  // What it says stands beside what was entered for the job.
+  // The values in the document stand beside those entered for the job.
   const job = { entity: { type: "employment" as const, id: employmentId } };
   expect(await nora.query(api.loanDocumentWorkspace.listReadFor, job)).toMatchObject([
     { title: "W-2", values: { employer_name: "Larkfield Dental", wages: expect.any(Number) } },
@@ -133,7 +133,7 @@ test("a document that fails is read again, and one with a gap waits for the loan
   const reviewsOf = async (name: string) =>
     (await entries(company.as(name))).filter((entry) => entry.needsMyReview).map(({ title }) => title);
   expect(await reviewsOf("Pia")).toEqual(["Bank Statement"]);
-  // Only the reviewer's word ends a review.
+  // Only the reviewer's comment or resolution ends a review.
   await file.backend.mutation(internal.mirror.apply, { changes: [{ table: "member", id: "Pia@coo", row: null }] });
   await run();
   expect(await reviewsOf("Nora")).toEqual(["Bank Statement"]);
@@ -167,7 +167,7 @@ test("the right paper in place of an unknown one is filed as what it is, and ope
   await deliver("paystub.pdf", { entryId });
   await run();
   expect((await entries(company.as("Caleb"))).at(-1)).toMatchObject({ stage: "needs_review", needsMyReview: true });
-  // Of several papers it is the one that it was.
+  // A file with several papers renews the document of the same kind.
   for (const fileName of ["w2.pdf", "paystub and w2.pdf"]) {
     await deliver(fileName, { entryId });
     await run();
@@ -269,7 +269,7 @@ test("the real reader answers later, signed, and once", async () => {
     file.backend.fetch(`/documents/${request.runId}`, { method: "POST", body, headers: { "x-signature": signature } });
   expect((await send("0".repeat(64))).status).toBe(403);
   const signature = bytesToHex(hmac(sha256, utf8ToBytes("key"), utf8ToBytes(`${request.runId}.${body}`)));
-  // What fails here must not read as a refusal: nobody would tell it again.
+  // A server error here must not read as a refusal: the service wouldn't repeat its answer.
   vi.spyOn(Blob.prototype, "arrayBuffer").mockRejectedValueOnce(new Error("The disk is full."));
   await expect(send(signature)).rejects.toThrow("disk is full");
   await send(signature);
@@ -330,12 +330,12 @@ test("each account of a page keeps its own balance when the page is read again",
     return paper?.values;
   };
   expect(await readAgain([8200], [31_400])).toEqual({ ending_balance: 31_400 });
-  // Whose they are can't be told any more.
+  // It can't be told any more to whom they belong.
   expect(await readAgain([8200])).toEqual({});
   expect((await entries()).at(-1)).toMatchObject({ stage: "needs_review" });
   expect(await readAgain([8200], [31_400, 120])).toEqual({});
 
-  // Nor which account's statement a newer file has kept.
+  // Nor can it be told which account's statement is in the newer file.
   const [upload, checking] = await entries();
   const linked = checking!.entryId as Id<"documents">;
   await nora.mutation(api.documentProcessing.linkEntity, { logicalDocumentId: linked, entity: { type: "asset", id } });
@@ -371,7 +371,7 @@ test("review threads: one comment once, anchored on the file that is there", asy
   const resolve = { ...thread, resolved: true };
   await expect(caleb.mutation(api.documentReviewThreads.setResolved, resolve)).rejects.toThrow("permission");
   await pia.mutation(api.documentReviewThreads.setResolved, resolve);
-  // Whoever can't reopen it may still have something to say, which somebody has to see.
+  // A member who can't reopen the thread may still reply, and the reviewer has to see it.
   await caleb.mutation(api.documentReviewThreads.reply, { ...thread, body: "One more" });
   expect((await list()).threads).toMatchObject([{ thread: { status: "open" } }]);
 
@@ -383,7 +383,7 @@ test("review threads: one comment once, anchored on the file that is there", asy
   await expect(nora.mutation(api.documentReviewThreads.reanchor, { ...thread, entryId, anchor })).rejects.toThrow(
     "replaced",
   );
-  // On a screen where the earlier file stays, comments are about that one.
+  // A screen that still shows the earlier file comments on that one.
   await nora.mutation(api.documentReviewThreads.create, { ...comment, body: "Who signed here?" });
   expect((await list()).threads.at(-1)).toMatchObject({ stale: true, comments: [{ body: "Who signed here?" }] });
   const moved = { ...anchor, y: 0.5, renditionKey: await rendition() };
@@ -422,7 +422,7 @@ test("a review ends when its reviewer has commented and nothing is open", async 
   await resolve(caleb, own, false);
   expect(await waits()).toBe(true);
 
-  // What was said of the earlier file says nothing of the newer one.
+  // Comments on the earlier file don't count for the newer one.
   await resolve(caleb, own);
   const later = await comment(pia, 0.4);
   await file.deliver("review bank.pdf", { entryId });

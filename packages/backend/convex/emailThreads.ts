@@ -50,7 +50,7 @@ export const listMessages = memberQuery({
   },
 });
 
-/** Of a letter that the caller has. */
+/** An attachment of a letter that the caller has in the inbox. */
 export const findAttachment = internalQuery({
   args: { emailMessageId: v.string(), attachmentId: v.string() },
   handler: async (plain, { emailMessageId, attachmentId }) => {
@@ -61,7 +61,7 @@ export const findAttachment = internalQuery({
     const isIts = letter.attachments?.some((each) => each.id === attachmentId);
     if (!isIts || !letter.externalId) fail("This file no longer exists.");
     const [accountId = "", ...letterId] = letter.externalId.split(" ");
-    // The same mailbox may have been disconnected and connected anew.
+    // The mailbox may have been disconnected and connected again since.
     const accounts = await accountsOf(ctx, ctx.caller.membership._id);
     const account =
       accounts.find(({ _id }) => _id === accountId) ??
@@ -70,10 +70,10 @@ export const findAttachment = internalQuery({
   },
 });
 
-/** More than this no function hands out. */
+/** The largest answer that a function may return. */
 const LARGEST_ANSWER = 16_000_000;
 
-/** A file that came with a letter, from the mailbox. */
+/** Fetches a letter's attachment from the mailbox. */
 export const readAttachment = memberAction({
   right: "staff",
   args: { emailMessageId: v.string(), attachmentId: v.string() },
@@ -91,7 +91,10 @@ export const updateInboxState = memberMutation({
     threadId: v.string(),
     archived: v.optional(v.boolean()),
     read: v.optional(v.boolean()),
-    /** The thread's time where it was read. This may be heard when the line is back, and others have written since. */
+    /**
+     * The thread's time when the page marked it as read. An offline page sends this late, and newer letters must stay
+     * unread.
+     */
     seenAt: v.optional(v.string()),
   },
   handler: async (ctx, { threadId, archived, read, seenAt }) => {

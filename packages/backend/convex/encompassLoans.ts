@@ -27,8 +27,8 @@ const TAX_NUMBER =
   /(<(?:[\w.-]+:)?TaxpayerIdentifierValue(?:\s[^>]*)?(?<!\/)>)[\s\S]*?(?=<\/(?:[\w.-]+:)?TaxpayerIdentifierValue\s*>)/g;
 
 /**
- * The application that Encompass keeps under a number, as a loan file to look at, and sealed with its tax numbers for
- * `importNativeLoan`. The company's login reads everybody's loans there, so members get their own alone.
+ * Reads the application that Encompass keeps under a number: as a loan file to look at, and sealed with its tax numbers
+ * for `importNativeLoan`. The company's login reads all loans there, so members get only their own.
  */
 export const file = memberAction({
   right: "staff",

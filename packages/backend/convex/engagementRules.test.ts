@@ -9,7 +9,7 @@ import { addOrganization, startBackend } from "./lib/fixture.support";
 type Rules = FunctionArgs<typeof api.engagementRules.update>["update"];
 type Loan = Partial<Doc<"newLoans">>;
 
-/** What becomes of a run when its loan changes under these rules. */
+/** The state of a run after its loan has changed under these rules. */
 async function runUnder(rules: Rules, before: Loan, after: Loan, own?: Rules) {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });

@@ -5,7 +5,7 @@ import { internal } from "./_generated/api";
 import { httpAction } from "./_generated/server";
 import { sameSignature } from "./lib/files/seal";
 
-/** Each report of the exchange drives the function of the same name. */
+/** Each report of the exchange calls the function of the same name. */
 const REPORTS: { [Name in ReportName]: FunctionReference<"mutation", "internal"> } = {
   callStarted: internal.telephony.callStarted,
   callArrived: internal.telephony.callArrived,
@@ -16,7 +16,7 @@ const REPORTS: { [Name in ReportName]: FunctionReference<"mutation", "internal">
   companyStarted: internal.telephony.companyStarted,
 };
 
-/** Holds both sides to the same words. */
+/** The compiler checks that the exchange and the function agree on the arguments. */
 type Agrees<Name extends ReportName, Given extends FunctionReference<"mutation", "internal">> =
   ExchangeReports[Name]["ask"] extends FunctionArgs<Given>
     ? FunctionReturnType<Given> extends ExchangeReports[Name]["answer"]
@@ -57,7 +57,7 @@ export const report = httpAction(async (ctx, request) => {
   } catch (error) {
     const told: unknown = error instanceof ConvexError ? error.data : undefined;
     if (typeof told === "string") return refuse(400, told);
-    // It can be told again once there is room.
+    // The exchange can repeat the report once there is room.
     if ((told as { code?: string } | undefined)?.code === "unstored") return refuse(507, "The disk is full.");
     throw error;
   }

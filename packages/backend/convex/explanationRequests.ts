@@ -20,17 +20,17 @@ const vRequest = {
   loanId: v.id("newLoans"),
   personId: v.id("loanPeople"),
   prompt: v.string(),
-  /** How the borrower is asked: in the portal unless said otherwise. */
+  /** How the borrower is asked; in the portal by default. */
   by: v.optional(literals("sms", "email")),
 };
 
-/** Asks a borrower for a letter of explanation. Nobody reads that it was done before it has left. */
+/** Asks a borrower for a letter of explanation. The request is recorded as sent only after it has left. */
 export const createForLoanPerson = memberAction({
   right: "staff",
   args: vRequest,
   handler: async (ctx, request): Promise<null> => {
     const letter: Omit<LetterRequest, "id"> = await ctx.runQuery(internal.explanationRequests.prepare, request);
-    // The same question is meant as one on the same day.
+    // The same question on the same day counts as a repeat.
     const today = new Date().toISOString().slice(0, 10);
     const id = fileSignature("letter", request.loanId, request.personId, letter.prompt, today);
     if (!request.by) await borrowerPortal().askForLetter({ id, ...letter });
@@ -59,7 +59,7 @@ export const keep = internalMutation({
     const caller = await findCaller(ctx);
     const loan = await loanById({ ...ctx, caller }, request.loanId);
     const person = (await ctx.db.get(request.personId)) ?? fail("This person isn't on the loan.");
-    // Whoever doesn't answer in one way is asked in the other, and still owes one letter.
+    // A borrower who doesn't answer one way is asked the other way, and still owes a single letter.
     if (by) await write(ctx, caller.membership, person, { ...request, by });
     const isKnown = (await requestsOf(ctx, loan._id)).some(
       ({ letterId, status }) => letterId === request.letterId && status !== "settled",
@@ -84,7 +84,7 @@ interface Asked {
   prompt: string;
 }
 
-/** Where there is no portal, the officer asks as for anything else. */
+/** Without a portal, the officer's text or e-mail asks for the letter. */
 async function write(
   ctx: MutationCtx,
   owner: Doc<"organizationMemberships">,
@@ -109,7 +109,7 @@ const requestsOf = ({ db }: QueryCtx, loanId: Id<"newLoans">) =>
     .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
     .collect();
 
-/** Whether borrowers can be asked in a portal. */
+/** Whether the company has a portal in which borrowers can be asked. */
 export const hasPortal = memberQuery({
   right: "staff",
   otherwise: false,
@@ -117,7 +117,7 @@ export const hasPortal = memberQuery({
   handler: async () => hasBorrowerPortal(),
 });
 
-/** The letters that borrowers of a loan still owe, the first one asked for on top. */
+/** The letters that a loan's borrowers still owe, the latest request last. */
 export const listOwed = memberQuery({
   right: "staff",
   otherwise: [],
@@ -134,7 +134,7 @@ export const listOwed = memberQuery({
 
 const isOwed = ({ status }: Doc<"explanationRequests">) => status === "requested";
 
-/** It came another way, or isn't needed any more. A slip is taken back. */
+/** Ends a request whose letter came another way or isn't needed, or that was sent by mistake. */
 export const settle = memberMutation({
   right: "staff",
   args: { id: v.string(), isTakenBack: v.optional(v.boolean()) },

@@ -15,7 +15,7 @@ const vOrg = { orgId: v.id("organizations") };
 
 interface OwnConnection {
   orgId: Id<"organizations">;
-  /** The one that the page shows. */
+  /** The connection that the page shows. */
   connectionId?: Id<"orgConnections">;
 }
 
@@ -26,7 +26,7 @@ async function ownConnection(ctx: QueryCtx, { orgId, connectionId }: OwnConnecti
   return ((await connectionOfKind(ctx, orgId, "fannie-mae"))?.config ?? null) as FannieMaeConfig | null;
 }
 
-/** Tests the login first: one that is refused leaves the connection as it was. */
+/** Tests the login first: a refused one leaves the connection as it was. */
 export const connect = memberAction({
   right: "manage",
   args: {
@@ -62,14 +62,14 @@ export const keep = internalMutation({
   },
   handler: async (ctx, { orgId, ...login }) => {
     const known = await ownConnection(ctx, { orgId });
-    // Another login has other sponsors.
+    // Another login has other sponsoring lenders.
     const lenders = known?.username === login.username ? known.lenders : undefined;
     const config = { category: "aus", kind: "fannie-mae", ...login, lenders } as const;
     await saveConnection(ctx, orgId, { config, status: "healthy" });
   },
 });
 
-/** Asks for the lenders who sponsor the stored login, and keeps them with it. */
+/** Fetches the lenders who sponsor the stored login, and stores them with it. */
 export const syncLenders = memberAction({
   right: "manage",
   args: { connectionId: v.id("orgConnections") },

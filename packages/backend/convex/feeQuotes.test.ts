@@ -87,7 +87,7 @@ test("title fees and taxes of the place are quoted, hold while they may, and are
   expect(await costs(), "what was agreed, at a corrected address").toEqual(closing);
   await nora.mutation(api.loans.updateWorkspace, { loanId, stage });
 
-  // The service is away for good: what it said of another home doesn't stay.
+  // The service stays unreachable: its quote for the previous home doesn't stay.
   await nora.mutation(api.loanProperties.update, { id: propertyId, update: { zip: "99999", county: "RICHMOND CITY" } });
   for (let hours = 0; hours < 9; hours++) await pass(60 * MINUTE);
   const [left, ...gone] = await costs();

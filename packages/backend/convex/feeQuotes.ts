@@ -24,7 +24,7 @@ import { feeService, type FeeRequest, type QuotedFees, vQuotedFees } from "./par
 
 const vWish = { scenarioId: v.id("loanScenarios"), askedFor: v.string() };
 
-/** The scenario while it still wants this quote. Whoever went on typing has asked for another one. */
+/** The scenario, if it still waits for this quote. Further typing has asked for a newer one. */
 async function waitingScenario(ctx: QueryCtx, wish: { scenarioId: Id<"loanScenarios">; askedFor: string }) {
   const scenario = await ctx.db.get(wish.scenarioId);
   const loan = scenario && (await ctx.db.get(scenario.loanId));
@@ -35,10 +35,10 @@ async function waitingScenario(ctx: QueryCtx, wish: { scenarioId: Id<"loanScenar
   return isWanted && !isAnswered(quotes, wish.askedFor) ? { scenario, loan, property, quotes } : null;
 }
 
-/** A restart swallows an answer, and the service may be away for hours. */
+/** When to ask again: a restart may swallow an answer, and the service may be down for hours. */
 const NEXT_TRIES = [2, 10, 60, 6 * 60].map((minutes) => minutes * 60_000);
 
-/** Whoever misses the cash to close, or finds it lower, reads why. */
+/** The notices that explain a missing or lowered cash to close. */
 const NEWS: Record<number, string | undefined> = {
   1: "hasn't quoted taxes & title fees yet, and is asked again",
   [NEXT_TRIES.length]: "gave no quote. Usual title fees count, and no transfer taxes",
@@ -129,7 +129,7 @@ export const storeResult = internalMutation({
 const BATCH = 50;
 const BETWEEN_BATCHES = 10_000;
 
-/** The organisation has just connected the service: the loans that are there get their fees as well. */
+/** After the organization has connected the service, its existing loans get their fees as well. */
 export const askForAll = internalMutation({
   args: { orgId: v.id("organizations"), cursor: v.union(v.string(), v.null()) },
   handler: async (ctx, { orgId, cursor }) => {

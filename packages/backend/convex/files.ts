@@ -24,7 +24,7 @@ export const findIssued = internalQuery({
   },
 });
 
-/** Gives the address under which whoever has brought the file can read it, or null when it came too late. */
+/** Stores an uploaded file and returns the address at which its uploader can read it, or null when it came too late. */
 export const store = internalMutation({
   args: {
     ...({
@@ -45,8 +45,8 @@ export const store = internalMutation({
 });
 
 /**
- * The stored file behind a signed address, as long as the member it was made for is here, in that role and session, and may
- * open the loan that it belongs to.
+ * The stored file behind a signed address, as long as the member for whom it was signed has the same role and session,
+ * and may open the file's loan.
  */
 export const findSigned = internalQuery({
   args: {
@@ -66,7 +66,7 @@ export const findSigned = internalQuery({
     if (loanId) {
       const id = ctx.db.normalizeId("newLoans", loanId);
       const loan = id && (await ctx.db.get(id));
-      // It may have gone to a colleague since.
+      // The loan may have gone to a colleague since.
       if (!loan || !canOpenLoan({ membership: member, teamIds: await teamIdsOf(ctx, member) }, loan)) return null;
     }
     const file = await fileByKey(ctx, key);
@@ -74,7 +74,7 @@ export const findSigned = internalQuery({
   },
 });
 
-// Pages may be opened from files and then have no origin of their own. Addresses are signed, nothing relies on cookies.
+// Allows any origin: pages opened from files have none, and the signed address replaces cookies.
 const OPEN_TO_PAGES = {
   "access-control-allow-origin": "*",
   "access-control-expose-headers": "accept-ranges, content-length, content-range",
@@ -130,7 +130,7 @@ export const upload = httpAction(async (ctx, request) => {
 /** Pictures and pages from outside, of whatever kind, may hold scripts, which must not run with this address. */
 const MAY_HOLD_SCRIPTS = /html|xml|xsl/i;
 
-/** More than this no route of a hosted deployment carries; there the store itself hands the file out. */
+/** Routes of a hosted deployment carry no larger answers; there the store itself delivers the file. */
 const LARGEST_ANSWER = 16 << 20;
 const isHosted = () => process.env.CONVEX_SITE_URL?.startsWith("https:") === true;
 
@@ -158,9 +158,9 @@ export const download = httpAction(async (ctx, request) => {
   });
   if (MAY_HOLD_SCRIPTS.test(file.contentType))
     headers.set("content-security-policy", "sandbox; default-src 'none'; style-src 'unsafe-inline'; img-src data:");
-  // Also for files that a browser shows: saved from there, a pay stub would be called by its key.
+  // Also for files that the browser shows: saved from there, a pay stub would be named after its key.
   const way = url.searchParams.get("d") === "1" ? "attachment" : "inline";
-  // An apostrophe would end the name: what O'Neil has sent would be called by its key as well.
+  // An apostrophe would end the name early, and O'Neil's file would be named after its key as well.
   const name = encodeURIComponent(file.fileName?.trim() || file.key).replaceAll("'", "%27");
   headers.set("content-disposition", `${way}; filename*=UTF-8''${name}`);
   const range = requestedRange(request.headers.get("range"), blob.size);
@@ -170,12 +170,12 @@ export const download = httpAction(async (ctx, request) => {
   }
   if (range) headers.set("content-range", `bytes ${range.start}-${range.end}/${blob.size}`);
   const content = range ? blob.slice(range.start, range.end + 1) : blob;
-  // Without it viewers can't tell how much is still to come, nor ask for parts.
+  // Without the length, viewers can't show progress or ask for parts.
   headers.set("content-length", String(content.size));
   return new Response(content, { status: range ? 206 : 200, headers });
 });
 
-/** One range is all that players and viewers ask for; for anything else the whole file is an answer. */
+/** Players and viewers ask for one range only; any other request gets the whole file. */
 function requestedRange(header: string | null, size: number) {
   const [, first, last] = /^bytes=(\d*)-(\d*)$/.exec(header ?? "") ?? [];
   if (first === undefined || last === undefined || first + last === "") return null;

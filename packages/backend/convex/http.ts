@@ -28,10 +28,10 @@ http.route({ pathPrefix: "/push/", method: "POST", handler: receive });
 http.route({ pathPrefix: "/unsubscribe/", method: "GET", handler: answerUnsubscribe });
 http.route({ pathPrefix: "/unsubscribe/", method: "POST", handler: answerUnsubscribe });
 
-// Does nothing until an account with the telephone company is set.
+// Answers nothing until an account with the telephone company is set.
 http.route({ pathPrefix: "/twilio/", method: "POST", handler: answerTwilio });
 
-// Plays what partners would report. Never there for anybody but a person at this machine.
+// Plays reports of partners. Only there on a member's own machine.
 if (process.env.SANDBOX === "1") {
   http.route({ pathPrefix: "/sandbox/", method: "POST", handler: raise });
   http.route({ path: "/accounts/sign-in", method: "GET", handler: showSignIn });

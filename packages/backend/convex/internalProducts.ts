@@ -1,7 +1,7 @@
 import { memberQuery } from "./lib/functions";
 import { productsOnShelf } from "./lib/pricing/shelf";
 
-/** What loans may be given, by name. */
+/** The loan products, by name. */
 export const list = memberQuery({
   right: "staff",
   otherwise: [],

@@ -20,7 +20,7 @@ export const run = internalAction({
       lines.push(...some.lines);
       cursor = some.cursor;
     } while (cursor !== null);
-    // Spreadsheets take a file without the mark for one in the Western code page.
+    // Without a byte order mark, spreadsheets read the file in the Western code page.
     const text = `\uFEFF${writeCsv(["lead id", "received at", "payload"], lines)}\r\n`;
     const blob = new Blob([text], { type: "text/csv" });
     const storageId: Id<"_storage"> = await ctx.storage.store(blob);

@@ -11,9 +11,9 @@ import { ownRow } from "./lib/rows";
 import { leadTables } from "./schema/leads";
 
 const SHOWN = 10;
-/** A lead of somebody who posts whole applications has a quarter of a megabyte. */
+/** A lead that was posted as a whole application has a quarter of a megabyte. */
 const PAGE = { numItems: 200, maximumBytesRead: 4 << 20 };
-/** By then it has failed, or the machine was off. */
+/** An export that takes longer has failed, or the machine was off. */
 const LONGEST_EXPORT = 10 * 60_000;
 const FAILED = "The export didn't finish. Start it again.";
 
@@ -39,7 +39,7 @@ export const create = memberMutation({
   },
 });
 
-/** Files of exports are kept for some days. */
+/** The files of exports are deleted after some days. */
 const hasFile = async (ctx: QueryCtx, storageKey: string | undefined): Promise<boolean> =>
   storageKey !== undefined && (await fileByKey(ctx, storageKey)) !== null;
 
@@ -96,7 +96,7 @@ export const readSome = internalQuery({
   handler: async (ctx, { leadExportId, cursor }) => {
     const row = await ctx.db.get(leadExportId);
     if (row?.status !== "pending") return null;
-    // What came with a loan is stored with it or later, never before.
+    // Payloads are stored together with their loan or later, never before it.
     const { page, isDone, continueCursor } = await ctx.db
       .query("rawLeadPayloads")
       .withIndex("by_leadProviderId", (q) =>

@@ -44,7 +44,7 @@ async function start() {
     wait = response.headers.get("retry-after");
     const answer: unknown = await response.json();
     if (response.status !== 200) return [response.status, answer] as const;
-    // Whoever posts reads the same of all of them.
+    // The answer is the same for new and known leads.
     expect(answer).toEqual({ accepted: true });
     const kept = await backend.run(({ db }) => db.query("rawLeadPayloads").order("desc").first());
     return [200, kept!.outcome] as const;
@@ -80,14 +80,14 @@ test("posted leads become loans of the team's officers in turn, and known ones d
   const { backend, company, post, loans } = await start();
   const withId = lead(1, { app: { leadProviderExternalId: "A-1" } });
   expect(await post(withId)).toEqual(ACCEPTED);
-  // Nobody heard the answer.
+  // The sender never got the answer.
   expect(await post(withId)).toEqual(ACCEPTED);
   expect(await post(lead(2))).toEqual(ACCEPTED);
   expect(await post(lead(3))).toEqual(ACCEPTED);
   const { Caleb, Priya } = company.members;
   expect((await loans()).map(({ assignedLoanOfficerId }) => assignedLoanOfficerId)).toEqual([Caleb, Priya, Caleb]);
 
-  // Nobody but Priya may offer terms in California. Who names no state counts for all.
+  // Only Priya is licensed in California. An officer without any listed state counts for all.
   await backend.run(async ({ db }) => {
     await db.patch(Caleb!, { licensedStates: ["oh"] });
     await db.patch(Priya!, { licensedStates: ["ca"] });
@@ -99,7 +99,7 @@ test("posted leads become loans of the team's officers in turn, and known ones d
   expect([await officerIn(11, "CA"), await officerIn(12, "CA"), await officerIn(13, "OH")]).toEqual([
     ...[Priya, Priya, Caleb],
   ]);
-  // Whoever runs a company without officers works its loans.
+  // In a company without officers, its administrators work the loans.
   const officerAs = async (role: "processor" | "loan_officer", number: number) => {
     await backend.run(async ({ db }) => {
       for (const id of [Caleb!, Priya!]) await db.patch(id, { role });
@@ -122,13 +122,13 @@ test("posted leads become loans of the team's officers in turn, and known ones d
     await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { [check]: true }));
     expect([check, ...(await post(again[index]!))]).toEqual([check, ...NOT_ACCEPTED]);
   }
-  // Forms that ask for a number get many a "000-000-0000".
+  // Forms that require a number get "000-000-0000" from many people.
   const wait = { amount: 1, unit: "hours" } as const;
   await enrollNewLeads(backend, company, { id: "1", type: "email", wait, subject: "Your loan", body: "Hello" });
   for (const number of [31, 32])
     expect(await post({ ...lead(number), "primaryBorrower.phone": "000-000-0000" })).toEqual(ACCEPTED);
   expect(await backend.run(({ db }) => db.query("sequenceRuns").collect())).toHaveLength(2);
-  // A loan is known by what it says now.
+  // Duplicates are found by what the loan says now.
   await backend.run(async ({ db }) => {
     const person = (await db.query("loanPeople").collect())[1]!;
     await db.patch(person._id, { email: "new@example.com" });
@@ -159,7 +159,7 @@ test("who had a loan once is a new lead, and whoever works an open one hears tha
 
   const move = (stage: "processing" | "postClosing") => backend.run((ctx) => ctx.db.patch(first!._id, { stage }));
   await move("postClosing");
-  // By mistake.
+  // The loan is moved by mistake.
   await move("processing");
   expect(await again("A-3")).toEqual(NOT_ACCEPTED);
   await move("postClosing");
@@ -239,14 +239,14 @@ test("sequences write by themselves to ordinary American numbers, and to 50 stra
   for (const [index, street] of streets.entries())
     expect(await post({ ...lead(index + 80), "subjectProperty.streetAddress": street })).toEqual(ACCEPTED);
   const runs = () => backend.run(async ({ db }) => (await db.query("sequenceRuns").collect()).length);
-  // Puerto Rico's alone.
+  // Only the sequence for Puerto Rico begins.
   expect(await runs()).toBe(1);
   for (let number = 10; number < 65; number++) await post(lead(number));
   const waiting = await backend.run(({ db }) => db.query("notificationEvents").collect());
   expect(await runs()).toBe(1 + 50 - phones.length - names.length - streets.length);
   expect(waiting.flatMap(({ payload, count }) => ("isHeld" in payload ? [count] : [])).length).toBeGreaterThan(0);
 
-  // What the source corrects later is held against the same rule.
+  // A later correction from the source is held against the same rule.
   const [run] = await backend.run(({ db }) => db.query("sequenceRuns").collect());
   await backend.run(({ db }) => db.patch(company.leadSourceId, { requireApiKey: true, apiKeyHash: keyHash("secret") }));
   vi.setSystemTime(Date.now() + 60_000);
@@ -345,7 +345,7 @@ test("strangers and floods are turned away, and nothing that they sent is lost",
   vi.setSystemTime(Date.now() + pause);
   expect(await post(lead(70), { "x-api-key": key }), "the same words, now with the key").toEqual(ACCEPTED);
 
-  // Only the latest stay, and for a month.
+  // Only the latest payloads are kept, for a month.
   const kept = () => backend.run(({ db }) => db.query("rawLeadPayloads").collect());
   for (let number = 0; number < 460; number++) await post(`{"y":${number}}`, { "x-api-key": key });
   expect((await kept()).filter(({ outcome }) => outcome === "refused")).toHaveLength(500);
@@ -418,7 +418,7 @@ test("a test lead goes the same way and says why it was left out", async () => {
   const [first] = await loans();
   vi.advanceTimersByTime(1000);
   expect(await send()).toEqual({});
-  // The one before goes.
+  // The test lead before it is deleted.
   expect(await loans()).toMatchObject([{ loanNumber: String(Number(first!.loanNumber) + 1) }]);
   await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { percent: 0 }));
   vi.advanceTimersByTime(1000);
@@ -432,7 +432,7 @@ test("an automation service sends leads in its own form, and corrects what nobod
   const record = { orgId: company.orgId, losId: "L-7", application: { status: "0" }, borrower, subjectProperty };
   expect(await post(record)).toEqual(ACCEPTED);
   const [loan] = await loans();
-  // Nobody named a state: the ZIP code does.
+  // The lead names no state: the ZIP code tells it.
   expect(loan).toMatchObject({ borrowerName: "Ada Byron", subjectPropertyState: "tx" });
   expect((await post({ ...record, borrower: { ...borrower, email: "none" } }))[0]).toBe(422);
 
@@ -541,7 +541,7 @@ test("a source corrects its own lead, with all that follows, and brings back not
   const told = { path: ["Purchase Price"], before: "$400,000", after: "$420,000" };
   expect(log!.event).toMatchObject({ changes: expect.arrayContaining([told]) });
 
-  // From the application on the terms are the officer's.
+  // From the application on, a lead no longer changes the terms.
   const [applied] = await loans();
   await nora.mutation(api.loans.updateWorkspace, { loanId: applied!._id, stage: "application" });
   await send({}, { appraisedValue: 350_000 }, { loanAmount: 200_000 }, { id: "L-7" });
@@ -555,7 +555,7 @@ test("a source corrects its own lead, with all that follows, and brings back not
   expect([house!.estimatedValue, terms!.baseLoanAmountCents]).toEqual([420_000, undefined]);
   expect(notices.at(-1)!.payload).toMatchObject({ askedAgain: "Ada Byron" });
 
-  // The lead has left the loan to somebody else.
+  // The loan's borrower is another person now.
   const loanKey = `${company.team.identifier}-1`;
   await nora.mutation(api.loanPeople.insert, { loanKey, person: { firstName: "Bob", lastName: "Byron" } });
   await nora.mutation(api.loanPeople.remove, { personId });

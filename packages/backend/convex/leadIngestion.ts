@@ -10,7 +10,7 @@ import { receiveLead, type Received } from "./lib/leads/receiveLead";
 import { keepRefused } from "./lib/leads/takeLead";
 import { keyHash, leadSourceBySlug } from "./lib/organization/leadSources";
 
-/** Leads are short. Whoever knows the address can send anything. */
+/** Leads are short, and the address takes requests from anybody who knows it. */
 const MOST_BYTES = 256_000;
 
 const MINUTE = 60_000;
@@ -19,7 +19,7 @@ const SPREAD = 10_000;
 /** The header that carries the key of sources which ask for one. */
 const KEY_HEADER = "x-api-key";
 
-/** As the address names it. */
+/** The organization and the source, as the address names them. */
 const vAddress = { orgId: v.string(), slug: v.string() };
 
 function sourceAt(ctx: QueryCtx, { orgId: text, slug }: { orgId: string; slug: string }) {
@@ -27,7 +27,7 @@ function sourceAt(ctx: QueryCtx, { orgId: text, slug }: { orgId: string; slug: s
   return orgId && leadSourceBySlug(ctx, orgId, slug);
 }
 
-/** Before anything is read of the lead itself. */
+/** Checked before the lead itself is read. */
 export const admit = internalQuery({
   args: { ...vAddress, keyHash: v.string() },
   handler: async (ctx, { keyHash: given, ...address }): Promise<"unknown" | "locked" | "open"> => {
@@ -43,7 +43,7 @@ export const take = internalMutation({
     ...vAddress,
     keyHash: v.string(),
     payload: v.string(),
-    /** Would keep the lead as refused. */
+    /** The planned job that would keep the lead as refused. */
     orElse: v.optional(v.id("_scheduled_functions")),
   },
   handler: async (ctx, { payload, keyHash: given, orElse, ...address }): Promise<Received> => {
@@ -53,14 +53,14 @@ export const take = internalMutation({
     const { nextApiKeyHash: next } = source;
     if (!next || !sameSignature(given, next)) return receiveLead(ctx, source, payload);
     const received = await receiveLead(ctx, { ...source, requireApiKey: true }, payload);
-    // Now the provider has it: whoever has none, or the one before, is a stranger.
+    // The source's new key counts from now on: a sender with the earlier one, or none, is refused.
     if (received.outcome !== "refused" && received.outcome !== "tooMany")
       await ctx.db.patch(source._id, { apiKeyHash: next, nextApiKeyHash: undefined, requireApiKey: true });
     return received;
   },
 });
 
-/** Keeps a lead that never came as far as to be read. */
+/** Keeps a lead that was refused before it could be read. */
 export const keepUnread = internalMutation({
   args: { ...vAddress, payload: v.string(), reason: v.string() },
   handler: async (ctx, { payload, reason, ...address }) => {
@@ -74,7 +74,7 @@ const refuse = (status: number, error: string, headers?: Record<string, string>)
 
 const fields = VELTO_FIELDS.map(({ name }) => name);
 
-/** Leads are counted by the minute. */
+/** Leads are counted by the minute, so the sender may try again when the next one begins. */
 const secondsToWait = (): string => String(60 - (Math.floor(Date.now() / 1000) % 60));
 
 /** `POST /lead-ingestion/ORGANISATION/SOURCE` with a lead as JSON. */
@@ -95,8 +95,8 @@ export const receive = httpAction(async (ctx, request) => {
   const lead = { ...sender, payload };
   const received: Received = await ctx.runMutation(internal.leadIngestion.take, lead).catch(async (error: unknown) => {
     console.error("A posted lead is taken in later.", error);
-    // Leads that come together meet at their source's count. What is planned is tried until it succeeds, and is spread: the
-    // loans that members add meanwhile take their numbers from the same row.
+    // Leads that are posted at once compete for their source's count. A planned job is retried until it succeeds, and
+    // jobs are spread: members who add loans meanwhile take numbers from the same row.
     const orElse = await keepUnread(MINUTE, "the program couldn't store it");
     await ctx.scheduler.runAfter(Math.random() * SPREAD, internal.leadIngestion.take, { ...lead, orElse });
     return { outcome: "accepted" as const };
@@ -105,12 +105,12 @@ export const receive = httpAction(async (ctx, request) => {
     case "tooMany":
       return refuse(429, "Send at most 60 leads a minute.", { "retry-after": secondsToWait() });
     case "refused":
-      // Whoever writes to us for the first time has no other list of the names.
+      // The error names the fields, since a new sender has no other list of them.
       return Response.json({ error: `This lead can't be taken in: ${received.reason}.`, fields }, { status: 422 });
     case "accepted":
     case "duplicate":
     case "skipped":
-      // One answer for all: another one would tell whoever asks who is a customer here.
+      // The same answer for new and known people: a different one would tell the sender who is a customer here.
       return Response.json({ accepted: true });
     default:
       return received satisfies never;

@@ -16,7 +16,7 @@ import { leadTables } from "./schema/leads";
 
 const { validator: vSource } = leadTables.leadProviders;
 
-/** More only stay when somebody has worked on each. */
+/** The most earlier test leads to delete at once: only those that members have worked on pile up. */
 const TEST_LEADS = 10;
 
 const sourcesOf = ({ db, caller }: MemberQueryCtx): Promise<Doc<"leadProviders">[]> =>
@@ -28,10 +28,10 @@ const sourcesOf = ({ db, caller }: MemberQueryCtx): Promise<Doc<"leadProviders">
 const countOf = async (ctx: QueryCtx, source: Doc<"leadProviders">): Promise<number> =>
   (await countsOf(ctx, sourceScope(source._id))).all;
 
-/** Without what its keys are known by. */
+/** The source without the hashes of its keys. */
 const shownSource = (source: Doc<"leadProviders">) => ({
   ...without(source, "apiKeyHash", "nextApiKeyHash"),
-  /** A key was made, and no lead has come with it yet. */
+  /** A key was created, and no lead has come with it yet. */
   isKeyUnused: source.nextApiKeyHash !== undefined,
 });
 
@@ -46,7 +46,10 @@ export const list = memberQuery({
   },
 });
 
-/** Their loans, by source. Apart from the sources, which every window follows: each new lead would send them out anew. */
+/**
+ * The number of loans by source. A query of its own, since every window follows the sources, and each new lead would
+ * send them again.
+ */
 export const counts = memberQuery({
   right: "staff",
   otherwise: {},
@@ -107,8 +110,8 @@ export const update = memberMutation({
 });
 
 /**
- * A key that whoever posts leads has to send, from the first lead on that comes with it: until then all are taken as before.
- * It is shown this once.
+ * Creates a key that senders have to include. Leads without it are accepted until the first one comes with it. The key
+ * is shown this once.
  */
 export const issueKey = memberMutation({
   right: "manage",
@@ -121,7 +124,7 @@ export const issueKey = memberMutation({
   },
 });
 
-/** From now on the address alone is enough, as plain web forms need it. */
+/** Removes the key: the address alone is enough, as plain web forms need it. */
 export const withdrawKey = memberMutation({
   right: "manage",
   args: { id: v.id("leadProviders") },
@@ -132,7 +135,7 @@ export const withdrawKey = memberMutation({
   },
 });
 
-/** An invented lead goes the way of all that are posted, and the one before it goes. Tells why it became no loan. */
+/** Posts an invented lead, which replaces the one before it. Returns the reason when it became no loan. */
 export const ingestTestLead = memberMutation({
   right: "manage",
   args: { slug: v.string() },

@@ -67,7 +67,9 @@ async function activityRow(ctx: MemberQueryCtx, activity: Activity, { whole = fa
   };
 }
 
-/** Colleagues rely on what the log says that a borrower was told, and decide by it whether to call again. */
+/**
+ * What became of a message: colleagues read here what the borrower was told, and decide by it whether to call again.
+ */
 async function outcomeOf(ctx: MemberQueryCtx, entity: Activity["entities"][number] | undefined): Promise<string> {
   if (entity?.kind === "call") {
     const { terminalStatus = "", answeredBy } = (await ctx.db.get(entity.callId)) ?? {};
@@ -149,7 +151,7 @@ async function entityRow(ctx: MemberQueryCtx, entity: Activity["entities"][numbe
   }
 }
 
-/** Of the talk, or what the caller left for whoever wasn't there. */
+/** Recordings of the talk, and the voicemail that the caller left. */
 const recordingsOf = (
   call: Doc<"phoneCalls"> | null,
 ): Pick<Doc<"phoneCalls">["recordings"][number], "id" | "status" | "storageKey">[] => [

@@ -21,7 +21,10 @@ import { reportsOf } from "./lib/pricing/creditScores";
 import type { SourceOfScenario } from "./lib/pricing/scenarioSource";
 import { rowsOfLoan } from "./lib/rows";
 
-/** What a closing is paid from: money that is there on that day, and what the seller has had or waived before. */
+/**
+ * Assets that can pay for the closing: money that is available on that day, and what the seller has received or waived
+ * before.
+ */
 const LIQUID: ReadonlySet<Infer<typeof vAssetType>> = new Set([
   "Bond",
   "BridgeLoanNotDeposited",
@@ -51,7 +54,7 @@ interface LoanAlerts {
   failures: LoanFailure[];
 }
 
-/** What stands in the way of the loan as its active scenario has it. */
+/** Problems of the loan with its active scenario. */
 export const get = memberQuery({
   right: "staff",
   args: { loanKey: v.string() },
@@ -135,7 +138,7 @@ async function pointsOf(ctx: QueryCtx, source: SourceOfScenario): Promise<LoanSt
   return required === undefined ? undefined : { collected, required };
 }
 
-/** Unknown until the first asset is entered. What was paid into another account counts there. */
+/** Null until the first asset is entered. An amount that was paid into another account counts there. */
 async function liquidAssets(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<number | undefined> {
   const assets = await rowsOfLoan(ctx, "loanAssets", loanId);
   if (assets.length === 0) return undefined;
@@ -152,7 +155,7 @@ const latestFinding = ({ db }: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"a
     .filter((q) => q.eq(q.field("status"), "success"))
     .first();
 
-/** An agency does without an appraisal for the loan that it was told of: another one needs a new submission. */
+/** The waiver holds for the loan as it was submitted: a changed one needs a new submission. */
 function hasCollateralRelief(
   { collateralRelief, qualification = {} }: Doc<"ausFindings">,
   { loanAmount, ltvPercent, loanPurpose, occupancy }: PricingInputs,

@@ -35,9 +35,9 @@ import { OrderRefusal } from "./partners/orderGateway";
 import { creditAgency, type CreditOrder, type CreditReport, vCreditReport } from "./partners/credit";
 
 // An order is running until the agency answers. A lost answer leaves it uncertain, never failed: the borrower's credit
-// may have been touched, and whoever orders again has to know that.
+// may have been touched, and a member who orders again has to know that.
 
-/** Newest first, and which reports the loan's scores rest on. */
+/** Newest first, with the reports from which the loan's scores come. */
 export const list = memberQuery({
   right: "staff",
   args: { loanKey: v.string() },
@@ -64,7 +64,7 @@ export const options = memberQuery({
   handler: async (ctx, { loanKey }) => creditOptions(ctx, await loanByKey(ctx, loanKey)),
 });
 
-/** An address for the system's browser, which has no session: it ends after ten minutes. */
+/** An address for the system's browser, which has no session: it works for ten minutes. */
 export const openReport = memberMutation({
   right: "staff",
   args: { loanKey: v.string(), creditRequestId: v.string() },
@@ -120,7 +120,7 @@ export const orderCredit = memberMutation({
   },
 });
 
-/** Asks the agency what became of an order whose answer was lost. Orders nothing. */
+/** Asks the agency about an order whose answer was lost. Orders nothing. */
 export const recover = memberMutation({
   right: "staff",
   args: { loanKey: v.string() },
@@ -142,7 +142,7 @@ export async function retrieveCreditOrder(ctx: MutationCtx, id: Id<"creditReques
 
 const vOrder = { id: v.id("creditRequests") };
 
-/** What is still to be sent, with its secrets sealed. */
+/** The order that the job has to send, with its secrets sealed. */
 export const findOrder = internalQuery({
   args: vOrder,
   handler: async (ctx, { id }) => {
@@ -178,7 +178,7 @@ export const send = internalAction({
       internal.loanCreditRequests.findOrder,
       { id },
     );
-    // One that was given up meanwhile is never sent late.
+    // An order that was given up meanwhile is never sent late.
     if (found?.outcome !== "running") return null;
     const order = readyOrder(found.order);
     if (order) return takeAnswer(ctx, id, () => creditAgency().place(id, order));
@@ -223,7 +223,7 @@ async function takeAnswer(
   return null;
 }
 
-/** The answer was lost, or takes longer than any answer does. */
+/** Marks an order whose answer was lost, or takes longer than any does. */
 export const lose = internalMutation({
   args: vOrder,
   handler: async (ctx, { id }) => {
@@ -236,7 +236,7 @@ export const lose = internalMutation({
 
 const NO_REPORT = "The agency gave no report. Order again.";
 
-/** Takes the agency's answer, also one that comes late. Without a report the order was refused. */
+/** Stores the agency's answer, also a late one. Without a report the order was refused. */
 export const storeResult = internalMutation({
   args: {
     ...vOrder,
@@ -300,12 +300,12 @@ async function takeReport(
       storageKey: keys.pdfStorageKey,
       renditionKey: keys.pdfStorageKey,
     });
-  // On its own: what goes wrong there must not cost the report.
+  // A job of its own: an error there must not cost the report.
   await ctx.scheduler.runAfter(0, internal.propertyTaxConvex.researchAfterCredit, { loanId: loan._id });
   await addReportedDebts(ctx, loan, { tradelines, at: coverage.requestedAt ?? Date.now(), ordered });
 }
 
-/** Underwriting that waits for this report goes on, or ends with it. */
+/** An underwriting run that waits for this report goes on, or ends with it. */
 async function tellFindings(ctx: MutationCtx, creditRequestId: Id<"creditRequests">): Promise<void> {
   await ctx.scheduler.runAfter(0, internal.loanFindings.creditAnswered, { creditRequestId });
 }

@@ -18,7 +18,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { loanById, loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
 import { findOwnRow } from "./lib/rows";
 
-/** More can't be shown in one list. */
+/** One list can't show more. */
 const MOST_ENTRIES = 1000;
 
 const SHARED = ["updatedAt", "stage", "searchText", "kind"] as const;
@@ -28,7 +28,7 @@ const pick = <Row extends object, Key extends keyof Row>(row: Row, keys: readonl
 
 type Documents = ReadonlyMap<Id<"documents">, LoanDocument>;
 
-/** Papers of a kind all have its name. Where they came in several files, these tell which is which. */
+/** Papers of a kind share one name. Where they came in several files, the file's name is added. */
 function titlesOf(all: Documents): (document: LoanDocument) => string {
   const first = new Map<string, Id<"documents"> | undefined>();
   const shared = new Set<string>();
@@ -44,7 +44,7 @@ function titlesOf(all: Documents): (document: LoanDocument) => string {
   };
 }
 
-/** An entry as its kind has it. Nobody has to match or review what doesn't matter. */
+/** An entry with the fields of its kind. Papers that don't matter need no match and no review. */
 function entryOf(document: LoanDocument, title: string, all: Documents, caller: Caller) {
   const source = document.sourceDocumentId && all.get(document.sourceDocumentId);
   const shared = {
@@ -102,7 +102,7 @@ export const getWorkspaceSummary = memberQuery({
   },
 });
 
-/** What was found in an entry. Null once it is gone: the page learns that from the list. */
+/** What was found in an entry. Null once the entry is deleted: the page learns that from the list. */
 export const getWorkspaceEntry = memberQuery({
   right: "staff",
   args: { ...vLoanRoute, entryId: v.string() },
@@ -159,11 +159,14 @@ export const setDocumentRelevance = memberMutation({
 
 const TABLES = { asset: "loanAssets", liability: "loanLiabilities", employment: "loanEmployments" } as const;
 
-/** A statement of several accounts tells a balance of each: none of them is that of the one it was filed with. */
+/**
+ * Only the values: a statement of several accounts has several balances, and none of them is surely that of the account
+ * it was filed with.
+ */
 const onlyValues = (fields: Doc<"documentExtractions">["fields"]) =>
   fields.filter(({ key, value }) => fields.every((other) => other.key !== key || other.value === value));
 
-/** What the documents of an account or a job say, the latest read first: it stands beside what was entered there. */
+/** What the documents of an account or a job say, the latest first: it is shown beside what members have entered. */
 export const listReadFor = memberQuery({
   right: "staff",
   otherwise: [],

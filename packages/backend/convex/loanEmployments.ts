@@ -115,7 +115,10 @@ export const update = memberMutation({
   },
 });
 
-/** The calculation begins with the job. A business has another one than wages; each is there again with its kind of job. */
+/**
+ * A job's calculation begins with the job. Wages and a business have separate ones: each comes back with its kind of
+ * job.
+ */
 async function followJob(ctx: MemberMutationCtx, loan: Doc<"newLoans">, employment: Doc<"loanEmployments">) {
   const { calculation } = await calculationOf(ctx, loan, employment);
   const { draft, otherDraft, quickCheckAmounts } = calculation;
@@ -124,7 +127,7 @@ async function followJob(ctx: MemberMutationCtx, loan: Doc<"newLoans">, employme
   const next = isSwitched ? (otherDraft ?? emptyDraft(employment)) : draft;
   const { SelfEmploymentIncome: profit = 0, ...pay } = quickCheckAmounts;
   const wages = Object.values(pay).reduce((total, amount) => total + amount, 0);
-  // What is known of the income counts on, until somebody enters the other kind.
+  // The known income stays until a member enters one of the other kind.
   const carried = isBusiness ? { SelfEmploymentIncome: profit || wages } : wages === 0 && { Base: Math.max(0, profit) };
   await ctx.db.patch(calculation._id, {
     draft:

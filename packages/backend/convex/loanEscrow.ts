@@ -102,7 +102,7 @@ const HELD = { all: "Taxes and insurance", taxesOnly: "Taxes", none: "Nothing" }
 const inDollars = (cents: number | null | undefined) =>
   typeof cents === "number" ? shownDollars(cents / 100) : undefined;
 
-/** As the loan's log tells them. */
+/** The costs as the loan's log names them. */
 const toldCosts = (costs: LoanHousingCosts | undefined): Record<string, string | undefined> => ({
   "Annual Property Taxes": inDollars(costs?.annualPropertyTaxAmountCents),
   "Tax Payments": costs?.propertyTaxInstallments
@@ -113,7 +113,7 @@ const toldCosts = (costs: LoanHousingCosts | undefined): Record<string, string |
   "Insurance Renewal": costs?.insuranceRenewalDate ?? undefined,
 });
 
-/** A date field that somebody has emptied arrives as an empty text. */
+/** An emptied date field arrives as an empty text. */
 function withoutEmptyDates(update: LoanHousingCostsUpdate): LoanHousingCostsUpdate {
   const { insuranceRenewalDate, taxInstallment } = update;
   return {

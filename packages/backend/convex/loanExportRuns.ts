@@ -17,9 +17,9 @@ import { LoginRefusal } from "./partners/logins";
 import { isSandbox } from "./partners/sandbox";
 import type { FoundLoan } from "./zapierSubscriptions";
 
-// Where a name leads can only be looked up in Node.js.
+// The address behind a host name can only be looked up in Node.js.
 
-/** No such host can exist: there a stand-in answers. */
+/** No such host can exist, so a stand-in answers there. */
 const isPlayed = (address: string): boolean => isSandbox() && /\.example$/.test(parseUrl(address)?.hostname ?? "");
 
 function handOver(loan: ExportedLoan, system: ConnectedLoanSystem, orgId: Id<"organizations">): Promise<string> {
@@ -30,7 +30,7 @@ function handOver(loan: ExportedLoan, system: ConnectedLoanSystem, orgId: Id<"or
   return postLoan({ address, key: unseal(keyEncrypted, orgId) }, loan, { reportUrl }, fetchOutside);
 }
 
-/** Hands a loan over to the system where its company keeps it. */
+/** Hands a loan over to the company's own loan system. */
 export const run = internalAction({
   args: { loanId: v.id("newLoans"), requestId: v.string(), isMaybeThere: v.boolean() },
   handler: async (ctx, { isMaybeThere, ...request }): Promise<null> => {

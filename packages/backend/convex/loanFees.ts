@@ -56,7 +56,7 @@ export const derived = memberQuery({
       prepaidInsuranceAmountCents: amountOf(housingCharges, "prepaid:homeownersInsurance"),
       insuranceEscrowAmountCents: amountOf(housingCharges, "escrow:homeownersInsurance"),
       taxEscrowAmountCents: amountOf(housingCharges, "escrow:propertyTax"),
-      // Both follow from bills of which the loan file knows when they fall due.
+      // Both depend on the months in which the bills fall due, and the loan file knows those.
       prepaidTaxAmountCents: amountOf(housingCharges, "prepaid:propertyTax"),
       aggregateAdjustmentAmountCents: amountOf(housingCharges, "escrow:aggregateAdjustment"),
     };

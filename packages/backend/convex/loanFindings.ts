@@ -102,7 +102,7 @@ export const modalOptions = memberQuery({
   },
 });
 
-/** The file's address; only for files of this finding. */
+/** The address of a finding's file, and of no other file. */
 export const documentUrl = memberQuery({
   right: "staff",
   args: { id: v.string(), loanKey: v.string(), storageKey: v.string() },
@@ -115,7 +115,7 @@ export const documentUrl = memberQuery({
   },
 });
 
-/** Why a run can't begin, in the words of its dialog. */
+/** The reason why a run can't begin, in the words of its dialog. */
 function refusal(
   options: RunOptions,
   given: { providers: readonly UnderwritingProvider[]; acknowledges: boolean; hasPermission: boolean },
@@ -166,7 +166,7 @@ export const run = memberMutation({
     for (const open of await findingsOf(ctx, loan._id)) {
       if (!isOpenRun(open) || !providers.includes(open.provider)) continue;
       await ctx.db.patch(open._id, { acknowledged: true });
-      // Its own answer may still be had.
+      // The agency may still answer this run.
       if (!open.creditRequestId) await ctx.scheduler.runAfter(delay, internal.loanFindings.retrieve, { id: open._id });
     }
     const creditRequestId = withoutReport.length > 0 ? await orderMissingCredit(ctx, loan, withoutReport) : undefined;
@@ -200,7 +200,7 @@ async function orderMissingCredit(
   loan: Doc<"newLoans">,
   borrowers: readonly Doc<"loanPeople">[],
 ): Promise<Id<"creditRequests">> {
-  // What stood in the way has been acknowledged with the run.
+  // The member has acknowledged the open problems by starting the run.
   const choice = orderedProvider(
     { ...(await creditOptions(ctx, loan)), pending: false },
     { isReissue: false, acknowledges: false },
@@ -215,7 +215,7 @@ async function askAgency(ctx: MutationCtx, id: Id<"ausFindings">, question: "sub
   await ctx.scheduler.runAfter(delay + LONGEST_ORDER + 5000, internal.loanFindings.lose, { id });
 }
 
-/** The rows that were submitted together. */
+/** The findings that were submitted together. */
 const runOf = async (ctx: MutationCtx, finding: Finding): Promise<Finding[]> =>
   (await findingsOf(ctx, finding.loanId)).filter(
     ({ requestedAt, orderedByMembershipId, scenarioId }) =>
@@ -224,7 +224,7 @@ const runOf = async (ctx: MutationCtx, finding: Finding): Promise<Finding[]> =>
       scenarioId === finding.scenarioId,
   );
 
-/** Asks what became of a run whose answer was lost. Submits and orders nothing. */
+/** Asks the agency about a run whose answer was lost. Submits and orders nothing. */
 export const recover = memberMutation({
   right: "staff",
   args: { findingsId: v.string(), loanKey: v.string() },
@@ -245,7 +245,7 @@ export const recover = memberMutation({
   },
 });
 
-/** The credit report that runs wait for has come, was refused, or got lost. */
+/** Called when the credit report that runs wait for has come, was refused, or got lost. */
 export const creditAnswered = internalMutation({
   args: { creditRequestId: v.id("creditRequests") },
   handler: async (ctx, { creditRequestId }) => {
@@ -261,7 +261,7 @@ export const creditAnswered = internalMutation({
       if (request.status === "pending") await ctx.db.patch(_id, { outcome: request.outcome });
       else if (request.status !== "success") await fails(_id, NO_CREDIT);
       else {
-        // The report brings debts of which something may be unknown.
+        // The report's new debts may lack something that a submission needs.
         const missing = await whatIsMissing(ctx, loan, await ctx.db.get(scenarioId));
         if (missing) await fails(_id, { ...INCOMPLETE, message: missing });
         else {
@@ -335,7 +335,7 @@ export const bringIn = memberAction({
     const found = readFindings(await file.text(), report.provider);
     if (!found) fail("No findings can be read in this file. Choose their PDF instead.");
     const { taxNumbers, provider = report.provider, ...findings } = found;
-    // The next run would go on with their case, and write this loan over it.
+    // The agency's case may belong to another loan: the next run would write this one over it.
     const own = data.taxNumbersSealed.map((sealed) => unseal(sealed, data.orgId).replaceAll(/\D/g, ""));
     if (taxNumbers.length > 0 && own.length > 0 && !taxNumbers.some((number) => own.includes(number)))
       fail("These findings are about somebody who isn't on this loan.");
@@ -349,7 +349,7 @@ interface FoundData {
   taxNumbersSealed: string[];
 }
 
-/** The upload that can be read, and whom it should be about: a PDF is for people. */
+/** The upload's readable file, and the borrowers it should be about. A PDF alone can't be read. */
 export const findData = internalQuery({
   args: vReport,
   handler: async (baseCtx, { loanKey, storageKey }): Promise<FoundData | null> => {
@@ -405,7 +405,7 @@ export const keepReport = internalMutation({
   },
 });
 
-/** Takes back a report that came with the wrong loan. What an agency was asked from here stays. */
+/** Deletes a report that was uploaded to the wrong loan. Findings that were submitted from here stay. */
 export const removeReport = memberMutation({
   right: "staff",
   args: { id: v.string(), loanKey: v.string() },
@@ -440,7 +440,7 @@ function openSubmission({ orgId, found }: FoundSubmission): UnderwritingOrder | 
   }
 }
 
-/** An answer that got lost is asked for later, when the loan may be another one than the agency has judged. */
+/** Keeps the loan as it was submitted: a lost answer is asked for later, when the loan may have changed. */
 export const keepSubmission = internalMutation({
   args: { ...vRun, ...underwritingTables.ausFindings.validator.pick("qualification").fields },
   handler: (ctx, { id, qualification }) => ctx.db.patch(id, { qualification }),

@@ -39,8 +39,8 @@ const sumOf = ({ base = 0, overtime = 0, bonus = 0, commission = 0, tips = 0 }: 
   base + overtime + bonus + commission + tips;
 
 /**
- * A gross holds all kinds of pay, and two members may enter two kinds at once. So they are merged beside what they leave
- * of the gross, which for the present year is the base pay.
+ * The gross holds all kinds of pay, and two members may enter two kinds at once. So each kind is merged separately, and
+ * so is the rest of the gross, which for the present year is the base pay.
  */
 function withRest<Row extends object>(row: Row): Row {
   const { draft }: Edit = row;
@@ -66,7 +66,7 @@ function withGross<Row extends object>(row: Row): Row {
 
 const yearOf = ({ year }: { year: number }) => year;
 
-/** Since when somebody has the job, or a share in the business. */
+/** The first day of the job, or of the borrower's share in the business. */
 const startOf = (draft: Infer<typeof vIncomeDraft>) =>
   draft.kind === "employment" ? draft.employerStartDate : draft.ownershipStartDate;
 
@@ -98,7 +98,8 @@ export const update = memberMutation({
     const change = withGross(merged);
     await ctx.db.patch(calculation._id, { ...change, updatedAt });
     const { draft } = "draft" in change ? change : calculation;
-    // The job's own record has no other place where it could be corrected, and prices ask for the history of a business.
+    // Corrects the start date on the job's record too: no other page changes it there, and prices need the history of a
+    // business.
     if (startOf(draft) !== startOf(calculation.draft))
       await ctx.db.patch(employment._id, { startDate: startOf(draft) || undefined, updatedAt });
     await renewIncomes(ctx, loan, employment);
@@ -112,7 +113,7 @@ export const update = memberMutation({
   },
 });
 
-/** Amounts that anybody earns in a year, with room. */
+/** More than a borrower earns in a year. */
 const GREATEST = 1e11;
 /** Businesses have losses too. */
 const LARGEST_LOSS = -GREATEST;

@@ -27,7 +27,7 @@ async function incomesOfPerson(ctx: MemberQueryCtx, { loanKey, personId }: { loa
 /** Newest first. */
 export const list = memberQuery({ right: "staff", args: vPerson, handler: incomesOfPerson });
 
-/** What somebody earns without working for it, newest first. */
+/** Income without a job, newest first. */
 export const listOther = memberQuery({
   right: "staff",
   args: vPerson,
@@ -76,7 +76,7 @@ export const insert = memberMutation({
   },
 });
 
-/** The income of a job follows from its calculation. */
+/** Finds an income without a job: that of a job follows from its calculation. */
 async function otherIncome(ctx: MemberMutationCtx, id: string) {
   const income = await ownRow(ctx, "loanIncomes", id);
   const loan = await loanById(ctx, income.loanId);

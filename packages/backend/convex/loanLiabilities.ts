@@ -88,7 +88,7 @@ export const update = memberMutation({
   handler: async (ctx, { id, scenarioId, update: { isBeingPaidOff, isExcluded, ...edit }, seen }) => {
     const liability = await ownRow(ctx, "loanLiabilities", id);
     const loan = await loanById(ctx, liability.loanId);
-    // As its writer saw it, with the payment that counts where none is known.
+    // The debt as the member saw it, with the payment that counts where none is known.
     const scenario = scenarioId ? await ownRow(ctx, "loanScenarios", scenarioId) : {};
     const shown = { ...liability, monthlyPayment: countedPayment(liability, scenario) };
     const facts = mergeChange(shown, edit, seen, { of: recordName(loan, liability.holderName) });
@@ -118,7 +118,7 @@ export const update = memberMutation({
   },
 });
 
-/** A debt that is paid off at closing no longer counts against the borrower. Gives what changed, for the log. */
+/** A debt that is paid off at closing no longer counts against the borrower. Returns the changes for the log. */
 async function saveChoice(
   ctx: MemberMutationCtx,
   loan: Doc<"newLoans">,

@@ -7,7 +7,7 @@ import { loanByKey } from "./lib/loan/loanAccess";
 import { insertSnapshot, notesOf, PART_LENGTH, snapshotOf } from "./lib/loan/notes";
 import { cutText } from "./lib/text";
 
-/** What one answer carries at most. Who is further behind asks again from where it got. */
+/** The most changes in one answer. An editor that is further behind asks again from there. */
 const MOST_STEPS = 4_000;
 const MOST_TEXT = 4_000_000;
 const MOST_SUBMITTED = 1_000;
@@ -18,7 +18,7 @@ type Loan = Id<"newLoans">;
 
 const joined = (parts: Doc<"loanNoteSnapshots">[]) => parts.map(({ text }) => text).join("");
 
-/** The changes after a version, oldest first, with the editors that made them. */
+/** The changes after a version, oldest first, with the ids of the editors that made them. */
 async function stepsAfter({ db }: QueryCtx, loanId: Loan, version: number) {
   const steps: string[] = [];
   const clientIds: (string | number)[] = [];
@@ -38,7 +38,7 @@ async function stepsAfter({ db }: QueryCtx, loanId: Loan, version: number) {
   return { steps, clientIds };
 }
 
-/** What is stored unreadable could never be opened again, by nobody. */
+/** Notes that were stored unreadable could never be opened again. */
 function checkReadable(text: string, member: "type" | "stepType"): void {
   try {
     const value: unknown = JSON.parse(text);
@@ -81,7 +81,7 @@ export const submitSnapshot = memberMutation({
     if (!notes) await ctx.db.insert("loanNotes", { loanId, latestVersion: version });
     const stored = await snapshotOf(ctx, loanId);
     if (stored.length > 0 && version <= stored[0]!.version) {
-      // Two editors have opened empty notes at once: they may go on only from the same beginning.
+      // Two editors opened empty notes at once: both may go on only if they began with the same text.
       const differs = version === 1 && stored[0]!.version === 1 && joined(stored) !== content;
       return differs ? fail("Someone else has just begun these notes. Open the loan again.") : null;
     }
@@ -92,7 +92,10 @@ export const submitSnapshot = memberMutation({
   },
 });
 
-/** Adds changes made to the latest version. Changes to an older one have to be made anew on top of the missing ones. */
+/**
+ * Adds changes made to the latest version. An editor with an older version first gets the missing changes, and makes
+ * its own anew on top of them.
+ */
 export const submitSteps = memberMutation({
   right: "staff",
   args: {
@@ -104,7 +107,7 @@ export const submitSteps = memberMutation({
   handler: async (ctx, { id, version, clientId, steps }) => {
     const { _id: loanId } = await loanByKey(ctx, id);
     const notes = await notesOf(ctx, loanId);
-    // An empty answer would make the editor try for ever.
+    // An empty answer would make the editor try again for ever.
     if (!notes || !(version <= notes.latestVersion)) fail(OUTDATED);
     if (version < notes.latestVersion)
       return { status: "needs-rebase" as const, ...(await stepsAfter(ctx, loanId, version)) };

@@ -130,7 +130,7 @@ test("letters that arrive one by one end as one person, one residence and one en
     declarations: { bankruptcyIndicator: true },
     demographics: { hmdaGender: "Female", hmdaRace: ["Asian"] },
   });
-  // Pages that don't ask for the number get nothing of it, sealed or not.
+  // Queries that don't ask for the number return nothing of it, sealed or not.
   const { people: listed } = await nora.query(api.loans.workspace, { loanKey });
   expect(JSON.stringify(listed)).not.toContain("taxpayerIdentifier");
   await backend.run(async (ctx) => {
@@ -179,7 +179,7 @@ test("a value that is put back leaves nothing in the log", async () => {
     { lastName: "Thornquist" },
     { homePhone: "+18045550199" },
     { homePhone: "" },
-    // Never filled in, and left as it was.
+    // Empty before, and still empty.
     { workPhone: "" },
     { firstName: "Ada" },
   ];

@@ -11,7 +11,7 @@ test("a property's address, class and costs keep the rest of the loan right", as
   const { identifier: loanKey, _id: loanId, propertyId } = await company.addLoan({ officer: "Nora" });
   const nora = company.as("Nora");
   const id = propertyId;
-  // As the page sends it, with what it showed before.
+  // Sends a change as the page does, with the value that it showed before.
   const change = async (update: object) => {
     const home = (await nora.query(api.loanProperties.list, parseLoanKey(loanKey)!)).find(({ _id }) => _id === id)!;
     const fields = Object.keys(update).map((field) => [field, home[field as keyof typeof home] ?? null]);

@@ -12,7 +12,7 @@ const NOW = Date.UTC(2026, 2, 2);
 beforeEach(() => void vi.useFakeTimers({ now: NOW, toFake: ["Date"] }));
 afterEach(() => void vi.useRealTimers());
 
-/** Written and read once: that takes longer than all that is asked about them. */
+/** Written and read once, since that takes longer than all the tests. */
 let sheets: KeptSheet[];
 beforeAll(async () => {
   sheets = await startBackend().action((ctx) =>
@@ -28,7 +28,7 @@ async function openHouse() {
   for (const sheet of sheets) await backend.run((ctx) => addDemoSheet(ctx, sheet));
   const nora = company.as("Nora");
 
-  /** A new lead, with what its officer enters one after the other. */
+  /** Adds a new lead, with what its officer enters step by step. */
   const addLead = async (lead: Partial<NewLoan>, monthlyIncome?: number) => {
     const { _id: loanId, scenarioId, identifier: loanKey, orgId, personIds } = await company.addLoan(lead);
     if (monthlyIncome !== undefined)
@@ -148,7 +148,7 @@ test("a purchase with 5 % down, from a new lead to a chosen rate", async () => {
   await lead.update({ baseLoanAmountCents: 37_000_000, noteAmountCents: 37_000_000 });
   expect(await lead.summary()).toMatchObject({ ltvPercent: 92.5 });
 
-  // An emptied price is unknown, and no house for nothing.
+  // An emptied price means unknown, not free.
   await lead.update({ purchasePriceAmountCents: 0 });
   expect((await lead.costs()).summary.cashToCloseAmountCents).toBeNull();
 });
@@ -234,7 +234,7 @@ test("an FHA or VA loan carries its upfront fee, whatever a page sends along, an
     seen: { fields: { baseLoanAmountCents: 463_200_00, noteAmountCents: 471_306_00 } },
   });
   expect(await financed()).toBe(7_000_00);
-  // No rules tell its type, but the investor's sheet does.
+  // The type has no rules, but the investor's sheet has a price for it.
   await lead.choose("Condo Specialty");
   expect(await financed()).toBe(0);
   await lead.choose("VA 30 Year Fixed");
@@ -305,7 +305,7 @@ test("a product of 15 years is quoted with the payment of 15 years", async () =>
       qualification: score(780),
     },
   });
-  // Nobody who asks for 30 years is led to 15 by their lower rate.
+  // An officer who asks for 30 years isn't led to 15 by their lower rate.
   expect(best(await lead.options())).toEqual(["30 Year Fixed"]);
   const housing = 450 + 133.33;
   for (const [name, principalAndInterest] of [

@@ -27,14 +27,14 @@ import { ownRow, without } from "./lib/rows";
 import { vPricingAnswer } from "./schema/loans";
 import { vCents } from "./schema/shared";
 
-/** Null stands for what isn't known, or can't be worked out yet. */
+/** Null stands for a figure that is unknown, or can't be worked out yet. */
 interface ScenarioSummary extends DebtBasis {
   loanId: Id<"newLoans">;
   scenarioId: Id<"loanScenarios"> | null;
   activeGse: "du" | "lpa" | null;
   creditModel: CreditScoreModel | null;
   creditScore: number | null;
-  /** Somebody set the score by hand. */
+  /** A member has set the score by hand. */
   isSimulatedCredit: boolean;
   ltvPercent: number | null;
   dtiPercent: number | null;
@@ -100,7 +100,7 @@ const NOTHING_KNOWN = {
   usesDscr: false,
 };
 
-/** What the scenario's own product costs today, and what it was priced on. */
+/** Today's price of the scenario's own product, and the facts on which it rests. */
 export const get = memberQuery({
   right: "staff",
   args: { scenarioId: v.string() },
@@ -138,7 +138,7 @@ export const products = memberQuery({
   },
 });
 
-/** What a product would cost, chosen or not, and what the borrower would pay a month. */
+/** The price of any product for this scenario, with the borrower's monthly payment. */
 export const quote = memberQuery({
   right: "staff",
   args: { scenarioId: v.string(), productId: v.string() },
@@ -209,7 +209,7 @@ export const update = memberMutation({
   },
 });
 
-/** One answer to a question that no control of the loan covers; null takes it back. */
+/** Answers a pricing question that has no field of its own on the loan; null takes the answer back. */
 export const answer = memberMutation({
   right: "staff",
   args: { scenarioId: v.string(), key: v.string(), value: v.union(vPricingAnswer, v.null()), seen: v.optional(vSeen) },
@@ -240,7 +240,7 @@ export const answer = memberMutation({
 const ANSWER_TYPES = { number: "number", boolean: "boolean", string: "enum" } as const;
 const LONGEST_ANSWER = 200;
 
-/** Answers are read back together: one that doesn't fit its question would leave the scenario without any price. */
+/** All answers are read together: one that doesn't fit its question would leave the scenario without any price. */
 function isAnswer(key: string, answered: Infer<typeof vPricingAnswer> | null): boolean {
   const field = catalogInputField(key);
   if (!field || !isSupplementalPricingField(field)) return false;

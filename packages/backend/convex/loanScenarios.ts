@@ -48,7 +48,7 @@ export const list = memberQuery({
   },
 });
 
-/** Two windows may ask at once, and a lost answer is asked for again: there is only one first scenario. */
+/** Two windows may ask at once, and a call may be repeated after a lost answer: there is only one first scenario. */
 export const createFirst = memberMutation({
   right: "staff",
   args: { loanKey: v.string() },
@@ -78,7 +78,7 @@ export const copy = memberMutation({
     const { _id, _creationTime, ...terms } = scenario;
     const copyId = await ctx.db.insert("loanScenarios", {
       ...terms,
-      // Copies of copies would grow out of their cards.
+      // Names of copies of copies would outgrow their cards.
       name: cutText(name.trim(), LONGEST_NAME)[0],
       updatedAt: Date.now(),
     });
@@ -115,7 +115,7 @@ export const rename = memberMutation({
   },
 });
 
-/** Its findings stay: they say what an agency was told. */
+/** The scenario's findings stay: they record what an agency was told. */
 export const remove = memberMutation({
   right: "staff",
   args: { scenarioId: v.string(), seen: v.optional(vSeen) },
@@ -165,7 +165,7 @@ export const update = memberMutation({
   args: { scenarioId: v.string(), update: vScenarioUpdate, seen: v.optional(vSeen) },
   handler: async (ctx, { scenarioId, update: { noteAmountCents: _shown, ...update }, seen }) => {
     const { scenario, loan } = await scenarioById(ctx, scenarioId);
-    // Pages send the upfront fee along that they were shown. One that nobody has stated is no part of what is stored.
+    // Pages send along the upfront fee that they showed. One that no member has stated isn't stored.
     const merged = mergeChange(withPeriods(scenario), withPeriods(update), seen, {
       of: recordName(loan),
       parts: ["prepayment", "qualification", "rate"],
@@ -178,7 +178,7 @@ export const update = memberMutation({
     checkTerms({ ...scenario, ...change });
     await renewIncomesAfter(ctx, loan, () => ctx.db.patch(scenario._id, { ...change, updatedAt: Date.now() }));
     const { hasUsedVaBenefit, replacesVaLoan } = given;
-    // The borrower's past is the same in each scenario.
+    // The borrower's history with VA is the same in each scenario.
     if (hasUsedVaBenefit !== undefined)
       for (const { _id } of await rowsOfLoan(ctx, "loanScenarios", loan._id))
         await ctx.db.patch(_id, present({ hasUsedVaBenefit, replacesVaLoan }));
@@ -229,7 +229,7 @@ async function changeOf(
 
 type Qualification = NonNullable<ScenarioUpdate["qualification"]>;
 
-/** What the chosen model rests on: the score that somebody set by hand, or the reports that hold one. */
+/** The chosen score model's basis: the score that a member set by hand, or the reports that hold one. */
 async function selectionOf(
   ctx: MemberMutationCtx,
   loan: Doc<"newLoans">,

@@ -85,7 +85,7 @@ export const takeFromEncompass = httpAction((ctx, request) =>
   take(ctx, request, { system: "encompass" }, process.env.ENCOMPASS_KEY),
 );
 
-/** Companies have keys of their own. The last part of the address says whose is meant. */
+/** Each company has a key of its own. The last part of the address names the company. */
 export const takeFromArive = httpAction(async (ctx, request) => {
   const named = new URL(request.url).pathname.replace(/^.*\//, "");
   const arive: FunctionReturnType<typeof internal.loanSubmissions.findArive> = await ctx.runQuery(

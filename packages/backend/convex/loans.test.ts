@@ -169,7 +169,7 @@ test("a company of 16,000 loans is listed and searched in steps that a hosted de
     for (let copy = 0; copy < 15_998; copy++) await withoutTriggers(ctx).db.insert("newLoans", loan);
   });
   const scoped = { view: "all" as const, workspace: true as const };
-  /** Turns the pages as the screens do, until a loan has come or none is left. */
+  /** Turns pages as the screens do, until a loan appears or the list ends. */
   const firstOf = async (filter: LoanViewFilter) => {
     let turned = 0;
     for (let cursor: string | null = null; ; turned++) {
@@ -187,7 +187,7 @@ test("a company of 16,000 loans is listed and searched in steps that a hosted de
   const officer = { id: "officer", field: "assignedUserId", operator: "equals", values: [company.members.Caleb!] };
   expect(await firstOf(officer)).toEqual({ turned: 0, ids: [own._id] });
 
-  // An officer finds the one loan of their own among thousands that have the same words.
+  // An officer finds their single loan among thousands of colleagues' with the same words.
   await backend.run(async (ctx) => {
     for (const row of await ctx.db.query("teamMembers").collect()) await ctx.db.delete(row._id);
   });
@@ -391,7 +391,7 @@ test("a loan created in the wizard stands at the top of its officer's list", asy
   });
   expect(page[0]!.assignedLoanOfficer!.image, "too long for each row").toBeUndefined();
   await expect(create("zz")).rejects.toThrow("Choose the property's state.");
-  // Every way to write the key leads to the loan.
+  // All spellings of the key lead to the loan.
   for (const loanKey of [`${team}-1`, `${team}-001`]) {
     expect(await caleb.query(api.loans.workspace, { loanKey })).toMatchObject({
       primaryPerson: { fullName: "José Almendariz" },
@@ -405,7 +405,7 @@ test("a loan created in the wizard stands at the top of its officer's list", asy
     ["jose@example.com", both],
     ["614-555-0101", both],
     ["jose alm", both],
-    // Whoever follows the first hit must not land in another borrower's file.
+    // The first hit must not be another borrower's loan.
     ["jose thornquist", []],
     [`${team}-0`, both],
     [`${team}-2`, [`${team}-002`]],
@@ -475,7 +475,7 @@ test("a loan has a funding time while it is in post-closing, and only a funded l
   const funded = await loan();
   expect(funded).toMatchObject({ closedAt: funded?.updatedAt, pipelineStatus: "postClosing" });
   vi.setSystemTime(NOW + DAY);
-  // Two members may pick the same at once: it is one change.
+  // Two members may pick the same stage at once: it is one change.
   for (const stage of ["closing", "closing"] as const)
     await nora.mutation(api.loans.updateWorkspace, { loanId, stage });
   await nora.mutation(api.loans.updateWorkspace, { loanId, state: "paused" });

@@ -60,7 +60,7 @@ export const list = memberQuery({
     const savedView = viewId === undefined ? null : await visibleView(ctx, viewId);
     if (viewId !== undefined && !savedView) return onePage([]);
     const scope = await (savedView ? scopeOfSavedView(ctx, savedView) : scopeOf(ctx, args));
-    // A stored list that no longer parses counts as none, as it does on the screens.
+    // A stored list that can't be read counts as none, as on the screens.
     const filters = savedView && !replaceViewFilters ? (parseLoanFilters(savedView.filters) ?? []) : [];
     return listPage(ctx, scope, { ...args, view: savedView ? (savedView.loanView ?? "all") : args.view }, filters);
   },
@@ -77,7 +77,7 @@ const mine = ({ caller }: MemberQueryCtx): LoanScope | null =>
 const everybodys = ({ caller }: MemberQueryCtx): LoanScope | null =>
   hasRight(caller, "admin") ? { field: "orgId", id: caller.organization._id } : null;
 
-/** Whose loans a list may show, or null without the right to them. */
+/** The scope whose loans a list may show, or null without the right to them. */
 async function scopeOf(ctx: MemberQueryCtx, args: ObjectType<typeof scopeArgs>): Promise<LoanScope | null> {
   if (args.teamIdentifier !== undefined) {
     const team = await teamByIdentifier(ctx, ctx.caller.organization._id, args.teamIdentifier);
@@ -106,8 +106,8 @@ async function listPage(ctx: MemberQueryCtx, scope: LoanScope | null, args: List
 }
 
 /**
- * A drawn picture is its own address. It would be most of what a loan sends, anew with each letter that somebody types into
- * it: pages have it from the list of members.
+ * A drawn picture is stored as its own data address. It would be most of what a loan sends, again with each keystroke
+ * in it: pages take it from the list of members.
  */
 const shortImage = (image: string | undefined) => (image?.startsWith("data:") ? undefined : image);
 
@@ -144,10 +144,13 @@ async function byId<Key, Row>(ids: (Key | undefined)[], read: (id: Key) => Promi
 
 const COUNT_SCOPES = { orgId: orgScope, teamId: teamScope, assignedLoanOfficerId: memberScope };
 
-/** Nobody closes more in a day, and one call may hardly read more. */
+/** More loans than a company closes in a day, and about as many as one call may read. */
 const MOST_COUNTED = 2000;
 
-/** Totals of the lists. They are kept with every write, but for the closed loans on the first and last of the 30 days. */
+/**
+ * Totals of the lists. They are kept up to date with every write, except for closed loans on the first and last of the
+ * 30 days.
+ */
 export const counts = memberQuery({
   anyRole: true,
   args: { ...scopeArgs, nowTimestamp: v.optional(v.number()) },
@@ -156,7 +159,7 @@ export const counts = memberQuery({
     if (!scope) return { all: 0, qualified: 0, inProcess: 0, closed: 0 };
     const key = (COUNT_SCOPES[scope.field] as (id: string) => string)(scope.id);
     const { count, ends } = await closedBetween(ctx, key, closedPeriod(nowTimestamp));
-    // Not as a page: one stays with its query, and this one moves with the clock.
+    // Not paginated: a page is kept with its query, and this range moves with the clock.
     const inDay = (closed: (typeof ends)[number]) =>
       queryLoans(ctx, { scope, view: "closed", filters: [], closed }).take(MOST_COUNTED);
     const [stored, ...others] = await Promise.all([countsOf(ctx, key), ...ends.map(inDay)]);
@@ -164,7 +167,7 @@ export const counts = memberQuery({
   },
 });
 
-/** A loan as it is chosen in a list. */
+/** The fields that a list of loans to choose from shows. */
 const choiceOf = (loan: Doc<"newLoans">) => ({
   _id: loan._id,
   identifier: formatLoanKey(loan),
@@ -188,7 +191,10 @@ export const search = memberQuery({
   },
 });
 
-/** The loan of somebody, or else the one that something is about, for a link to it. Null where the caller can't open it. */
+/**
+ * The key of a person's loan, or of the loan that a record is about, for a link to it. Null when the caller can't open
+ * it.
+ */
 export const keyAbout = memberQuery({
   right: "staff",
   otherwise: null,
@@ -202,7 +208,7 @@ export const keyAbout = memberQuery({
   },
 });
 
-/** The loans in work of whoever is reached at a number or address; without any, the one that something is about. */
+/** The open loans of the people with a number or address; if there are none, the loan that a record is about. */
 export const listAt = memberQuery({
   right: "staff",
   otherwise: [],
@@ -220,7 +226,7 @@ export const listAt = memberQuery({
   },
 });
 
-/** How many loans somebody holds: nobody works those of a member who has left. */
+/** How many loans a member holds: they have to be handed over when the member leaves. */
 export const heldBy = memberQuery({
   right: "manage",
   args: { membershipId: v.string() },
@@ -231,7 +237,7 @@ export const heldBy = memberQuery({
   },
 });
 
-/** Where nothing is typed. */
+/** Shown while nothing is typed in the search. */
 function newestLoans({ db, caller }: MemberQueryCtx, count: number): Promise<Doc<"newLoans">[]> {
   const loans = db.query("newLoans");
   const newest =
@@ -417,13 +423,13 @@ export const updateWorkspace = memberMutation({
   },
 });
 
-/** Tells which loans had changed hands meanwhile, and so stay where they are. */
+/** Hands loans to another officer. Returns those that had changed hands meanwhile, and so stay where they are. */
 export const reassign = memberMutation({
   right: "staff",
   args: {
     loanIds: v.array(v.id("newLoans")),
     toMembershipId: v.id("organizationMemberships"),
-    /** As `loanIds` the loans' officers, in the same order. */
+    /** The officers that the page showed, in the order of `loanIds`. */
     seen: v.optional(vSeen),
   },
   handler: async (ctx, { loanIds, toMembershipId, seen }) => {
@@ -440,7 +446,7 @@ export const reassign = memberMutation({
   },
 });
 
-/** Those that no colleague has given to somebody else since the caller saw them. */
+/** The loans that still have the officer whom the caller saw. */
 async function movedLoans(
   ctx: MemberMutationCtx,
   loans: Doc<"newLoans">[],
@@ -469,7 +475,7 @@ async function officerFor(ctx: MemberMutationCtx, id: Id<"organizationMembership
 }
 
 async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, officer: Doc<"organizationMemberships">) {
-  // Among many loans some may be the officer's already: their log tells of no change.
+  // Some of the chosen loans may be this officer's already: nothing changes there.
   if (loan.assignedLoanOfficerId === officer._id) return;
   const before = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
   await changeLoan(
@@ -485,7 +491,7 @@ async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, offi
   await takeOverAppointments(ctx, loan._id);
 }
 
-/** Saves one change and tells the loan's log about it. */
+/** Stores one change and adds it to the loan's log. */
 async function changeLoan(
   ctx: MemberMutationCtx,
   loan: Doc<"newLoans">,

@@ -7,7 +7,7 @@ import { firstTeam } from "./lib/organization/teams";
 import { LPA_CASES } from "./lib/loan/lpaCases";
 import { isPlayed } from "./partners/choosePartner";
 
-/** No invented borrower comes among real ones. */
+/** Only for the played agency: invented borrowers must not stand among real ones. */
 const testCases = () => (isPlayed("UNDERWRITING") ? LPA_CASES : []);
 
 export const listCases = memberQuery({

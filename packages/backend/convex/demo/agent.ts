@@ -3,7 +3,7 @@ import { agentOptionsOf } from "../lib/organization/agentOptions";
 import { NO_AUTOMATION, storedAutomation } from "../lib/organization/automation";
 import type { Demo } from "./people";
 
-/** The agent is on. Of two providers one is approved: the one that answers in the sandbox. */
+/** Switches the agent on. Of two providers one is approved: the one that answers in the sandbox. */
 export async function approveModels(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
   if (await agentOptionsOf(ctx, orgId)) return;
   await ctx.db.insert("agentOptions", {
@@ -21,7 +21,7 @@ export async function approveModels(ctx: MutationCtx, { orgId }: Demo): Promise<
   });
 }
 
-/** Taxes follow the address, the agent answers borrowers, and calls are written down once they are over. */
+/** Switches on tax look-ups, the agent's answers to borrowers, and transcripts of calls. */
 export async function addDemoAutomation(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
   if (await storedAutomation(ctx, orgId)) return;
   await ctx.db.insert("automationSettings", {

@@ -13,7 +13,7 @@ import type { Demo, Member } from "./people";
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 
-/** How many calls each member has behind them. */
+/** How many past calls each member has. */
 const CALLS = { nora: 46, caleb: 10, priya: 10 };
 const RECORDED = 8;
 /** Hours of a working day at which people call, the latest first. */
@@ -84,7 +84,7 @@ export async function keepSound(
   return key;
 }
 
-/** What members have called and been called, their recordings, and the leads that wait for a call. */
+/** The members' past calls with recordings, and the leads that wait for a call. */
 export async function addDemoCalls(ctx: MutationCtx, { orgId, members, now }: Demo, sounds: Sounds): Promise<void> {
   for (const number of SYSTEM_NUMBERS) {
     await ctx.db.insert("telephonyNumbers", {
@@ -128,7 +128,7 @@ async function addCalls(
     const day = Math.floor(index / HOURS.length) + 1;
     const startedAt =
       index === 0 ? now - 50 * MINUTE : midnight - day * DAY + (HOURS[index % HOURS.length]! + 5) * HOUR;
-    // Nobody has called new leads yet, nor anybody before they came in.
+    // New leads haven't been called yet, and nobody was called before their loan came in.
     const known = loans.filter((loan) => loan.lastContactedAt !== undefined && loan.receivedAt < startedAt);
     const loan = known[(index * 7) % known.length];
     const [person] = loan ? await peopleOf(ctx, loan._id) : [];
@@ -199,7 +199,7 @@ async function addVoicemails(ctx: MutationCtx, nora: Member, { voicemails, greet
   await ctx.db.patch(nora._id, { inboundVoicemailUrl: address(key) });
 }
 
-/** One talks briefly, one is a machine, two stay on the line. */
+/** The leads that wait in the dialer: one talks briefly, one is a machine, two stay on the line. */
 const DIALS = ["LAK-028", "LAK-013", "LAK-029", "LAK-002"] as const;
 
 async function addDials(ctx: MutationCtx, orgId: Id<"organizations">, now: number): Promise<void> {

@@ -1,4 +1,4 @@
-/** What a tool call came to. An open one waits for the member. */
+/** A tool call and its result. An open one waits for the member's answer. */
 export type DemoCall = { tool: string; input: Record<string, unknown> } & (
   | { result: object }
   | { error: string }
@@ -10,15 +10,15 @@ export interface DemoTurn {
   ask: string;
   thought?: string;
   calls?: DemoCall[];
-  /** None while the turn waits. */
+  /** Missing while the turn waits for the member. */
   answer?: string;
-  /** What was said before is summed up after it. */
+  /** The conversation up to here is summed up after this turn. */
   compacts?: true;
 }
 
 export interface DemoChat {
   daysAgo: number;
-  /** 1 stands first. */
+  /** Its place among the pinned chats; 1 is at the top. */
   pinned?: number;
   turns: DemoTurn[];
 }
@@ -35,7 +35,7 @@ const ANDERS = loan("LAK-018", "Anders Skovgaarden");
 const TARIQ = loan("LAK-034", "Tariq Benhaddou");
 const WINIFRED = loan("LAK-035", "Winifred Ashgrove");
 
-/** One that shows all that can become of a tool, the last of them still open. */
+/** Shows every outcome that a tool call can have, the last one still open. */
 const RATE: DemoChat = {
   daysAgo: 0,
   turns: [

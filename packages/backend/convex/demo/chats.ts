@@ -13,7 +13,7 @@ import type { Demo, Member } from "./people";
 
 const SECOND = 1000;
 
-/** What an officer has asked the agent lately. Each chat goes on where it stands. */
+/** An officer's latest chats with the agent. Each of them can be continued. */
 export async function addDemoChats(ctx: MutationCtx, { members, now }: Demo): Promise<void> {
   const nora = members.get("nora");
   if (!nora) return;
@@ -23,7 +23,7 @@ export async function addDemoChats(ctx: MutationCtx, { members, now }: Demo): Pr
     .withIndex("by_membershipId_isPending_startedAt", (q) => q.eq("membershipId", nora._id).eq("isPending", true))
     .first();
   if (!draft) await ctx.db.insert("chats", { ...own, title: "New Chat", isPending: true, pendingUserText: DRAFT });
-  // Sequences of chats begin with the oldest.
+  // Lists show the newest chat first, so the oldest is stored first.
   for (const chat of [...DEMO_CHATS, weeklyReview()].toReversed()) await addChat(ctx, nora, chat, now);
 }
 
@@ -70,12 +70,12 @@ async function addChat(ctx: MutationCtx, member: Member, chat: DemoChat, now: nu
   });
 }
 
-/** Plays a conversation, as the agent's service would have stored it. */
+/** Builds a conversation as the agent's service would have stored it. */
 class Story {
   readonly sessionId: string;
   readonly events: AgentChatEvent[] = [];
   readonly messages: ModelMessage[] = [];
-  /** A turn that waits for its member. */
+  /** The tool call on which the turn waits for its member. */
   open: object | undefined;
   compactions = 0;
   #at: number;

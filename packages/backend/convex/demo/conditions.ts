@@ -2,7 +2,7 @@ import type { MutationCtx } from "../_generated/server";
 import { insertConditionTemplate } from "../lib/organization/conditionTemplates";
 import type { Demo } from "./people";
 
-/** What the company proves in its own way: two letters that hold a loan back at different stages, and two proofs. */
+/** The company's own condition templates: two letters that hold a loan back at different stages, and two proofs. */
 export async function addDemoConditions(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
   await insertConditionTemplate(ctx, orgId, "verify_alimony_income");
   await insertConditionTemplate(ctx, orgId, "verify_current_mortgage_statement");

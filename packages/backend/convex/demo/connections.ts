@@ -6,7 +6,7 @@ import type { Demo } from "./people";
 
 type Config = Doc<"orgConnections">["config"];
 
-/** Leaves what is there already. */
+/** Adds a connection, unless the company has it already. */
 export async function connect(
   ctx: MutationCtx,
   orgId: Id<"organizations">,

@@ -14,8 +14,8 @@ import type { Demo, Member } from "./people";
 const MINUTE = 60_000;
 
 /**
- * From the accepted offer to the last two papers, a paragraph a day. What Nora begins with goes to both; whoever answers has
- * her answers alone.
+ * From the accepted offer to the last two papers, a paragraph a day. Nora's first text of a day goes to both borrowers;
+ * her answers go only to the one who wrote back.
  */
 const TEXTS = `
 Nora: Hi Camila and Mateo, this is Nora from Tallowbridge. Congratulations on the accepted offer! I write to you both, so nobody has to forward anything.
@@ -187,7 +187,7 @@ Camila: Does he have to put our new address on the letter? He left that line emp
 Mateo: Also, the insurance agent says the binder is coming tomorrow morning.
 `;
 
-/** Said with a photo. */
+/** Texts that were sent with a photo. */
 const PICTURED = [
   "Here it is, straight from the kitchen table.",
   "And this is the page from his bank, the wire went out yesterday.",

@@ -11,10 +11,10 @@ import { DEMO_LOANS, type DemoLoan } from "./loanTable";
 import { loanWithKey } from "./loans";
 import type { Demo } from "./people";
 
-/** Two people who are still looking around have allowed a glance that leaves no mark. */
+/** Two borrowers who are still comparing lenders have allowed a soft pull, which leaves no mark. */
 const SOFT_PULLS = new Set(["LAK-013", "LAK-024"]);
 const UNCERTAIN = "LAK-010";
-/** The report of an earlier application, which no lender takes any more. */
+/** Its report is from an earlier application and too old for lenders. */
 const OUTDATED = "LAK-035";
 
 const withReport = DEMO_LOANS.filter(({ key, stage }) => stage !== "lead" || SOFT_PULLS.has(key));
@@ -26,7 +26,7 @@ const scoresOf = ({ score }: DemoLoan) => ({
   transUnionScore: score - 12,
 });
 
-/** The first borrower's are those of the report, and nobody's are lower. */
+/** The first borrower has the report's scores; the others' are at least as high. */
 const ownScoresOf = (borrowers: readonly Doc<"loanPeople">[], scores: ReturnType<typeof scoresOf>) =>
   borrowers.map(({ _id: borrowerId }, index) => ({
     ...scores,
@@ -87,7 +87,7 @@ export async function addDemoCredit(
       softPull: SOFT_PULLS.has(entry.key),
       orderedBy: loan.assignedLoanOfficerId ?? nora._id,
     };
-    // An earlier look at one of the two borrowers.
+    // An earlier report on one of the two borrowers.
     if (entry.key === "LAK-030")
       await ctx.db.insert("creditRequests", {
         ...request,

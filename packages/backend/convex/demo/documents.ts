@@ -16,14 +16,14 @@ type Row = NewRow<"documents">;
 
 interface DemoDocument {
   title: string;
-  /** Days since it came. */
+  /** Days since the document came. */
   age: number;
-  /** What is drawn; more than one for an upload that held several documents. */
+  /** The papers that are drawn; several for an upload that held several documents. */
   papers: { kind: PaperKind; facts?: Partial<PaperFacts> }[];
   row?: Partial<Omit<Row, "title" | "updatedAt">>;
   /** The title of the upload it came with. */
   from?: string;
-  /** Waits for the admin's eyes. */
+  /** Waits for the admin's review. */
   forReview?: true;
   /** One value wasn't found. */
   gap?: true;
@@ -32,7 +32,7 @@ interface DemoDocument {
 
 const paper = (kind: PaperKind, facts?: Partial<PaperFacts>) => [{ kind, facts }];
 
-/** What a document is unless it says otherwise: recognised, and listed where its paper belongs. */
+/** The fields of an ordinary document: recognized, and listed where its paper belongs. */
 const recognised = ({ papers: [first] }: DemoDocument): Partial<Row> => {
   const kind = first?.kind ?? "letter";
   return { kind: "logical_document", stage: "ready", documentCode: kind, collections: PAPER_TYPES[kind].collections };
@@ -232,7 +232,7 @@ const filled = (documents: DemoDocument[]) => [
 
 export const DEMO_DOCUMENTS: Record<string, DemoDocument[]> = { "LAK-030": EVERYTHING, "LAK-018": filled(MANY) };
 
-/** A loan of the demonstration that has none of its documents yet. */
+/** The loan, if it has none of its demonstration documents yet. */
 async function loanWithoutDocuments(ctx: QueryCtx, orgId: Id<"organizations">, loanKey: string) {
   const loan = await loanWithKey(ctx, orgId, loanKey);
   const titles = new Set(DEMO_DOCUMENTS[loanKey]?.map(({ title }) => title));

@@ -2,7 +2,7 @@ import type { MutationCtx } from "../_generated/server";
 import { storedStopRules } from "../lib/engagement/stopRules";
 import type { Demo } from "./people";
 
-/** Outreach ends for those who have decided. */
+/** Sequences end for borrowers who have decided. */
 export async function addDemoStopRules(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
   if (await storedStopRules(ctx, orgId)) return;
   await ctx.db.insert("engagementRules", {

@@ -119,7 +119,7 @@ function purposeOf({ purpose }: DemoLoan): NonNullable<NewScenario["purpose"]> {
   return { kind: "refinance", cashOut: purpose === "C" ? "CashOut" : "NoCashOut" };
 }
 
-/** Numbers at which the stand-ins of the phone company behave in a special way. */
+/** The last digits at which the played telephone company behaves in a special way. */
 const SPECIAL_DIGITS: Record<string, string> = {
   "LAK-005": "0190",
   "LAK-011": "0191",
@@ -167,7 +167,7 @@ function personalFacts(line: number, index: number, isCouple: boolean): Partial<
   };
 }
 
-/** Never issued: it begins with a nine. */
+/** Never a real number: those beginning with a nine aren't issued. */
 export function demoTaxNumber(line: number, index: number): string {
   return `9${String((line * 13 + index) % 100).padStart(2, "0")}-45-6${String((line * 17 + index) % 1000).padStart(3, "0")}`;
 }
@@ -185,7 +185,7 @@ const CLOSED_DAYS_AGO: Record<string, number> = {
   "RIV-025": 80,
 };
 
-/** How long ago loans of a stage came in: the least, and by how many days they differ. */
+/** How long ago loans of a stage came in: the least number of days, and how many more are possible. */
 const RECEIVED_DAYS_AGO = {
   lead: [0, 1],
   application: [15, 26],
@@ -211,7 +211,7 @@ export function demoTimes(loan: DemoLoan, line: number, now: number) {
   };
 }
 
-/** Between nine and five in Columbus, so many days ago. */
+/** A time between nine and five in Columbus, the given number of days ago. */
 function officeTime(now: number, daysAgo: number, line: number): number {
   const midnight = Math.floor(now / DAY) * DAY;
   return midnight - daysAgo * DAY + 14 * 3_600_000 + ((line * 37) % 480) * 60_000;

@@ -79,7 +79,7 @@ const opened = (line: number, index: number) =>
 /** Loans whose savings don't reach the closing. */
 const SHORT_OF_FUNDS = new Set(["LAK-012", "RIV-011"]);
 
-/** What the borrowers own and owe. Leads are still to be asked. */
+/** The borrowers' assets and debts. Leads have none yet: they are still to be asked. */
 export async function addDemoFinances(ctx: MutationCtx, { orgId }: Demo): Promise<void> {
   for (const [index, entry] of DEMO_LOANS.entries()) {
     const loan = await loanWithKey(ctx, orgId, entry.key);
@@ -103,7 +103,7 @@ interface Own {
 }
 
 async function addDebts(ctx: MutationCtx, loan: Doc<"newLoans">, own: Own, entry: DemoLoan, line: number) {
-  // As the credit agency numbers them: a report ordered later names the same accounts.
+  // The same account numbers as the credit agency's: a report ordered later names the same accounts.
   const numbersOf = ({ holderName }: Pick<Kind, "holderName">) => {
     const accountId = accountNumber(demoTaxNumber(line, 0), holderName);
     return { accountId, reportedAs: accountId };
@@ -178,7 +178,7 @@ const SMALL_HOLDINGS = [
   { holderName: "Copperline Logistics", type: "StockOptions" },
 ] as const;
 
-/** Somebody who has saved a little in many places. */
+/** A borrower with small savings in many places. */
 const manyAssets = (count: number): Asset[] =>
   Array.from({ length: count }, (_, index) => ({
     ...SMALL_HOLDINGS[index % SMALL_HOLDINGS.length]!,

@@ -26,7 +26,7 @@ interface DemoSubmission {
   qualification: NonNullable<Doc<"ausFindings">["qualification"]>;
 }
 
-/** Every loan went to the first agency, every second one to the other as well. */
+/** Every loan was submitted to the first agency, every second one to the other as well. */
 export async function demoSubmissions(
   ctx: QueryCtx,
   orgId: Id<"organizations">,
@@ -56,7 +56,7 @@ export async function drawDemoFindings(
   _now: number,
   organizationAuthId: string,
 ): Promise<DrawnFinding[]> {
-  // All loans at once would be half of what one query may read.
+  // In batches: all loans at once would be half of what one query may read.
   const submissions: DemoSubmission[][] = await Promise.all(
     underwritten.map((_, index) => ctx.runQuery(internal.demo.submissions, { organizationAuthId, index })),
   );
@@ -125,7 +125,7 @@ const openRun = ({ orgId, loanId, scenarioId, provider, orderedByMembershipId }:
   returnedDocuments: [],
 });
 
-/** What one finds in the file of a loan that took several tries. */
+/** The findings of a loan that took several submissions. */
 async function addHistory(ctx: MutationCtx, row: Row): Promise<void> {
   const earlier = (days: number) => {
     const at = (row.requestedAt ?? 0) - days * DAY;

@@ -39,7 +39,7 @@ const LATER: readonly Line[] = [
 interface DemoTalk {
   loanKey: string;
   lines: readonly Line[];
-  /** When it was last written. */
+  /** How long ago the last message was written. */
   ago: number;
   unread?: number;
   finish?: (ctx: MutationCtx, conversation: Conversation, item: Id<"inboxItems">) => Promise<unknown>;
@@ -50,7 +50,7 @@ const archive = async (ctx: MutationCtx, conversation: Conversation, item: Id<"i
   await ctx.db.patch(item, { archived: true });
 };
 
-/** The last message, which is the officer's own. */
+/** Makes the officer's own message the last one. */
 const endAs =
   (fields: Partial<Doc<"smsMessages">>) =>
   async (ctx: MutationCtx, { _id }: Conversation) => {
@@ -296,7 +296,7 @@ async function addMails(ctx: MutationCtx, { owner, now }: Scene): Promise<void> 
 
 const LONG_TALK = 5000;
 
-/** Somebody who has written every day for years. */
+/** A conversation with daily messages over years. */
 export async function addLongConversation(ctx: MutationCtx, { members, now }: Demo): Promise<void> {
   const owner = members.get("nora");
   const number = owner && (await numberOf(ctx, owner._id))?.number;

@@ -26,7 +26,7 @@ const EMPLOYERS = [
 
 const roundedUp = (amount: number) => Math.ceil(amount * 100) / 100;
 
-/** Months of the year up to a date, the last one in part. */
+/** Months of the year up to a date, counting the begun month in part. */
 function monthsOf(date: string): number {
   const [year = 0, month = 0, day = 0] = date.split("-").map(Number);
   return month - 1 + day / new Date(Date.UTC(year, month, 0)).getUTCDate();
@@ -42,7 +42,7 @@ interface Work {
 
 const VARIABLE_SHARE = 0.6;
 
-/** Papers that lead to the monthly income. */
+/** Entries of the calculator that lead to the monthly income. */
 function draftOf({ income, job, startDate, today }: Work): Draft {
   const thisYear = Number(today.slice(0, 4));
   const years = [thisYear - 1, thisYear - 2];
@@ -72,7 +72,7 @@ function draftOf({ income, job, startDate, today }: Work): Draft {
       ? { payRate: roundToCent((base * 12) / 2080), ratePeriod: "hourly" }
       : { payRate: base, ratePeriod: "monthly" }),
     payPeriodEndDate: today,
-    // Half a cent less would be a decline.
+    // Rounded up: half a cent less than last year would count as declining income.
     ytd: { ...none, commission: roundedUp(commission * elapsed), gross: roundedUp(income * elapsed) },
     priorYears: years.map((year) =>
       commission > 0
@@ -116,7 +116,7 @@ async function addJob(ctx: MutationCtx, { loan, personId }: Owner, work: Work, e
     .query("loanIncomeCalculations")
     .withIndex("by_employmentId", (q) => q.eq("employmentId", employmentId))
     .first();
-  // Where the papers are in, the calculator has taken over from the quick check.
+  // Once the pay stubs are there, the calculator replaces the quick check.
   const editorMode = loan.stage === "application" ? "quick_check" : "calculator";
   await ctx.db.patch(calculation!._id, { draft: draftOf(work), editorMode });
   const employment = (await ctx.db.get(employmentId))!;
@@ -126,7 +126,7 @@ async function addJob(ctx: MutationCtx, { loan, personId }: Owner, work: Work, e
     .withIndex("by_source_employmentId", (q) => q.eq("source.employmentId", employmentId))
     .collect();
   if (rows.length > 0) return;
-  // No rules are known for this loan's program.
+  // This loan's program has no income rules yet.
   await ctx.db.patch(calculation!._id, { editorMode: "quick_check" });
   await renewIncomes(ctx, loan, employment);
 }
@@ -148,7 +148,7 @@ async function addPension(ctx: MutationCtx, { loan, personId }: Owner, income: n
 
 const yearsBefore = (today: string, years: number) => `${Number(today.slice(0, 4)) - years}-03-01`;
 
-/** What everybody earns, where they live and what they declare. Leads are still to be asked. */
+/** The borrowers' jobs, homes and declarations. Leads have none yet: they are still to be asked. */
 export async function addDemoIncomes(ctx: MutationCtx, { orgId, now }: Demo): Promise<void> {
   const today = calendarDateAt(now);
   for (const [index, entry] of DEMO_LOANS.entries()) {

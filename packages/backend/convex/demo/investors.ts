@@ -3,7 +3,7 @@ import type { MutationCtx } from "../_generated/server";
 import { DAY } from "./facts";
 import type { Demo } from "./people";
 
-/** What the investors pay, with an agreement that was replaced. */
+/** The investors' compensation agreements, one of which was replaced. */
 export async function addDemoCompensation(ctx: MutationCtx, { orgId, now }: Demo): Promise<void> {
   const common = {
     orgId,

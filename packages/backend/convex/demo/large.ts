@@ -14,7 +14,7 @@ import { inventedName } from "./names";
 import { DEMO_SOURCES, type Member, membersByName } from "./people";
 
 export const LARGE_LOANS = 10_000;
-/** As many as one transaction may read and write on a hosted deployment, and some room. */
+/** A hosted deployment can read and write this many loans in one transaction, with some room. */
 export const LARGE_BATCH = 150;
 
 const FIRST_NUMBER = 1001;
@@ -22,7 +22,7 @@ const TEAMS = ["LAK", "RIV"] as const;
 const THREE_YEARS = 3 * 365;
 const CONTACTS_WITH_PHONE = 9000;
 
-/** None of them is used by the demo organisation itself: a shared number would join two people into one contact. */
+/** The demo organization itself uses none of these: a shared number would join two people into one contact. */
 const AREA_CODES = `201 202 203 205 207 209 212 213 217 218 219 224 225 228 229 231 234 239 240 248 251 252 254 256 260
 262 267 269 270 276 281 301 302 304 307 308 309 310 313 314 315 316 318 319 320 321 325 334 336 337 339 347 351 352 360
 361 385 386 401 405 406 408 409 413 414 415 417 423 424 425 432 434 435 440 443 469 478 479 480 484 501 504 505 507 508
@@ -47,7 +47,7 @@ export async function arrangeLargeTeams(ctx: MutationCtx, orgId: Id<"organizatio
   for (const team of teams) if (team) await skipLoanNumbers(ctx, team._id, next);
 }
 
-/** The loans from one position on; nothing when they are there already. */
+/** Adds a batch of loans from a position on, unless they are there already. */
 export async function addLargeBatch(ctx: MutationCtx, orgId: Id<"organizations">, from: number, now: number) {
   const teams = await Promise.all(TEAMS.map((identifier) => teamByIdentifier(ctx, orgId, identifier)));
   const sources = await Promise.all(DEMO_SOURCES.map(({ fields }) => leadSourceBySlug(ctx, orgId, fields.slug)));
@@ -55,7 +55,7 @@ export async function addLargeBatch(ctx: MutationCtx, orgId: Id<"organizations">
   const [admin, others] = [members.get("nora"), furtherOfficers(members)];
   const numberOf = (index: number) => String(FIRST_NUMBER + Math.floor(index / TEAMS.length));
   const [firstTeam] = teams;
-  // A batch is one transaction: either all of it is there or none.
+  // A batch is one transaction: if its first loan is there, all of them are.
   if (!firstTeam || (await loanWithNumber(ctx, firstTeam._id, numberOf(from)))) return;
   for (let index = from; index < Math.min(from + LARGE_BATCH, LARGE_LOANS); index++) {
     const officer = index % 10 < 3 || others.length === 0 ? admin : others[index % others.length];
@@ -82,7 +82,7 @@ interface LargeLoan {
 }
 
 async function addLoan(ctx: MutationCtx, { index, now, officer, team, loanNumber, source }: LargeLoan) {
-  // Stages, places and programs in the proportions of the small table, but not always together.
+  // Stages, places and programs are as frequent as in the small table, but combined differently.
   const pattern = DEMO_LOANS[(index * 7) % DEMO_LOANS.length]!;
   const terms = DEMO_LOANS[(index * 13 + Math.floor(index / DEMO_LOANS.length)) % DEMO_LOANS.length]!;
   const growth = 0.8 + ((index * 29) % 50) / 100;

@@ -5,7 +5,7 @@ import { setTakesNewLeads } from "../lib/sequences/leadSequences";
 import { DAY } from "./facts";
 import type { Demo } from "./people";
 
-/** What writes to new leads by itself, and lists of leads that somebody asked for. */
+/** Sequences for new leads, and lists of leads that members have exported. */
 export async function addDemoLeads(ctx: MutationCtx, { orgId, now }: Demo): Promise<void> {
   const followUp = (
     await ctx.db

@@ -34,7 +34,7 @@ export interface DemoLoan {
   value: number;
   loan: number;
   rate: number;
-  /** Dollars a month. */
+  /** Income in dollars a month. */
   income: number;
   job: Job;
   score: number;

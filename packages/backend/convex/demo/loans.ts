@@ -21,7 +21,7 @@ export async function loanWithNumber(ctx: QueryCtx, teamId: Id<"teams">, loanNum
     .unique();
 }
 
-/** Lists tell when somebody was last in touch with a borrower. */
+/** Keeps the loan's time of last contact, which lists show, in step with the talk. */
 export async function noteTalk(ctx: MutationCtx, loanId: Id<"newLoans">, at: number): Promise<void> {
   const loan = await ctx.db.get(loanId);
   if (loan && at > (loan.lastContactedAt ?? 0)) await ctx.db.patch(loanId, { lastContactedAt: at, updatedAt: at });
@@ -33,7 +33,7 @@ export async function loanWithKey(ctx: QueryCtx, orgId: Id<"organizations">, loa
   return team ? loanWithNumber(ctx, team._id, storedLoanNumber(route.loanNumber)) : null;
 }
 
-/** All loans of the table that aren't there yet. */
+/** Adds those loans of the table that aren't there yet. */
 export async function addDemoLoans(ctx: MutationCtx, orgId: Id<"organizations">, now: number): Promise<void> {
   const members = await membersByName(ctx, orgId);
   for (const [index, loan] of DEMO_LOANS.entries()) await addDemoLoan(ctx, { orgId, members, now }, loan, index + 1);
@@ -67,7 +67,7 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
     loanNumber,
     officerId: officer?._id,
     people,
-    // One loan shows what a missing county means.
+    // This loan has no county, to show what is missing then.
     property: loan.key === "LAK-028" ? { ...property, zip: "", county: undefined } : property,
     scenario: specialTerms(loan, demoScenario(loan, line)),
     standing: {
@@ -103,7 +103,7 @@ function specialTerms(loan: DemoLoan, scenario: ReturnType<typeof demoScenario>)
 
 const LEAD_PURPOSES = { P: "purchase", R: "refi", C: "refiCashOut" } as const;
 
-/** What the lead source sent, as it sends it. */
+/** Stores the lead as its source would have sent it. */
 async function keepLead(
   ctx: MutationCtx,
   { _id: loanId, orgId }: CreatedLoan,

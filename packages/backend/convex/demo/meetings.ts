@@ -13,14 +13,14 @@ const HOUR = 60 * MINUTE;
 
 interface DemoMeeting {
   title: string;
-  /** From the day of the demonstration. */
+  /** Days from that of the demonstration. */
   day: number;
   /** On the clock of the machine. */
   hour?: number;
   minutes?: number;
-  /** Whole days. */
+  /** Its length for an appointment of whole days. */
   days?: number;
-  /** Whose borrowers come along. */
+  /** The loan whose borrowers take part. */
   loanKey?: string;
   colleagues?: readonly string[];
   fields?: Partial<Pick<CalendarEvent, "location" | "conference" | "is_cancelled">>;
@@ -96,7 +96,7 @@ const PAST: readonly Omit<DemoMeeting, "day">[] = [
 
 const PAST_MEETINGS = 24;
 
-/** A calendar with what an officer's weeks are made of. */
+/** The calendar of an officer's ordinary weeks. */
 export async function addDemoMeetings(ctx: MutationCtx, demo: Demo): Promise<void> {
   const { members, now } = demo;
   const nora = members.get("nora");
@@ -114,7 +114,7 @@ export async function addDemoMeetings(ctx: MutationCtx, demo: Demo): Promise<voi
   for (const meeting of UPCOMING) await addMeeting(ctx, demo, nora, meeting);
 }
 
-/** Midnight some days before or after. Nobody works at weekends: their meetings are on the next day that counts. */
+/** Midnight some days before or after today. A meeting that falls on a weekend moves to the next working day. */
 function dayFrom(now: number, days: number): Date {
   const day = new Date(now);
   day.setHours(0, 0, 0, 0);

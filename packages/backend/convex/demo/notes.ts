@@ -14,7 +14,7 @@ const node = (type: string, attrs: object, ...content: Content[]): Content => ({
 const paragraph = (...content: Content[]): Content => ({ type: "paragraph", content });
 const task = (checked: boolean, ...content: Content[]) => node("taskItem", { checked }, paragraph(...content));
 
-/** What a team writes about a purchase in underwriting. */
+/** A team's notes about a purchase in underwriting. */
 export async function addDemoNotes(ctx: MutationCtx, { orgId, members }: Demo): Promise<void> {
   const loan = await loanWithKey(ctx, orgId, "LAK-030");
   const caleb = members.get("caleb");

@@ -15,7 +15,7 @@ interface Notice {
   kind: NotificationKind;
   hoursAgo: number;
   loanKey?: string;
-  /** Events that it stands for. */
+  /** The number of events that it sums up. */
   count?: number;
   state?: "unread" | "archived";
 }
@@ -74,7 +74,7 @@ const OF_NORA: readonly Notice[] = [
   notice(262, "reviewAssigned", "LAK-030"),
 ];
 
-/** Of loans of their own team: officers can't open the others. */
+/** About loans of the member's own team: officers can't open others. */
 const ofColleague = (team: "LAK" | "RIV"): readonly Notice[] => [
   notice(1.2, "missedCall", undefined, unread),
   notice(2.7, "newLead", `${team}-002`, unread),
@@ -97,7 +97,7 @@ const MESSAGES = [
 export const storeMessages = ({ storage }: ActionCtx): Promise<Id<"_storage">[]> =>
   Promise.all(MESSAGES.map((_, index) => storage.store(spokenWav(7 + index * 4, 170 + index * 45))));
 
-/** What members heard of lately, on every subject that there is. */
+/** The members' latest notifications, one of each subject. */
 export async function addDemoNotifications(
   ctx: MutationCtx,
   { members, now }: Demo,

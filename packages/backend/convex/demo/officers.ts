@@ -5,7 +5,7 @@ import { insertThread, listThread } from "../lib/messages/threads";
 import { talkWith } from "./inbox";
 import type { Demo } from "./people";
 
-/** What their tasks quote stands in the inboxes of the other officers too, still unread. */
+/** The messages that the other officers' tasks quote, unread in their inboxes. */
 export async function addOfficersInboxes(ctx: MutationCtx, { members, now }: Demo): Promise<void> {
   for (const [name, owner] of members) {
     if (name === "nora") continue;

@@ -5,13 +5,13 @@ import type { DemoLoan } from "./loanTable";
 
 export type Member = Doc<"organizationMemberships">;
 
-/** What the data of each feature is made for. */
+/** What each step of the demonstration works with. */
 export interface Demo {
   organization: Doc<"organizations">;
   orgId: Id<"organizations">;
-  /** By the local part of their address: "nora" is the one whose work the screens show. */
+  /** Members by the local part of their e-mail address. The screens show the work of "nora". */
   members: Map<string, Member>;
-  /** All times are counted from here. */
+  /** The time of the demonstration, from which all others are counted. */
   now: number;
 }
 
@@ -47,7 +47,7 @@ export const WEBSITE = { name: "Website", slug: "website", color: "blue" } as co
 
 interface DemoSource {
   code: DemoLoan["source"];
-  /** Where its leads go. */
+  /** The team that gets the source's leads. */
   team: string;
   /** Every duplicate check is on. */
   dedupe?: true;

@@ -5,7 +5,7 @@ import { REGISTRATIONS } from "../partners/registrations";
 import type { Demo } from "./people";
 
 const FIRST_NUMBER = "+16145550100";
-/** Rented this morning: its campaign is still to come. */
+/** Rented this morning: it isn't registered in a campaign yet. */
 const NEW_NUMBER = "+16145550104";
 
 /** The phones were set up long ago, and one officer's number is new. */

@@ -36,7 +36,7 @@ export async function furnishSecondOrganization(
     const receivedAt = now - (index * 5 + 2) * DAY;
     return { receivedAt, updatedAt: receivedAt, acquisition: { leadSourceId, receivedAt } };
   };
-  // A file that was only just opened: nobody in it, no property yet.
+  // A loan file that was only just opened: no borrower and no property yet.
   const rest = { team: first, officerId: admin._id, actor, tellNobody: true };
   await createLoan(ctx, { ...rest, people: [], standing: standing(0) });
   for (const [index, line] of [4, 11, 23, 36].entries()) {

@@ -100,7 +100,7 @@ interface Sequence {
 interface DemoRun {
   loanKey: string;
   sequence: string;
-  /** Steps that are behind it. */
+  /** The number of steps that are done. */
   done: number;
   daysAgo: number;
   end?: { status: "exited" | "failed"; reason: string };
@@ -142,7 +142,7 @@ const RUNS: readonly DemoRun[] = [
     daysAgo: 15,
     end: { status: "failed", reason: "Three steps in a row could not be sent." },
   },
-  // The other team's.
+  // Loans of the other team.
   ...["RIV-002", "RIV-003", "RIV-004"].map((loanKey, index) => ({
     loanKey,
     sequence: "Application Nudge",
@@ -151,10 +151,10 @@ const RUNS: readonly DemoRun[] = [
   })),
 ];
 
-/** Loans whose runs came to their end. */
+/** The number of loans whose runs have ended. */
 const COMPLETED = 30;
 
-/** Sequences, and the loans that went or still go through them. */
+/** The sequences, with the loans that went or still go through them. */
 export async function addDemoSequences(ctx: MutationCtx, { orgId, now }: Demo): Promise<void> {
   const sequences = new Map<string, Sequence>();
   for (const { steps, ...fields } of SEQUENCES) {
@@ -213,7 +213,7 @@ async function addRun(
     paused: paused !== undefined,
     resumable: paused === "resumable",
     pausedAt: paused && lastAt,
-    // None is due before somebody has looked at it.
+    // The next step is due a day from now at the earliest, so that nothing leaves before a member has looked at it.
     nextDueAt: status === "running" ? Math.max(dueTimes[done]!, now + DAY) : undefined,
   });
   for (const [index, { stepId, revision, type, wait: waited }] of plan.slice(0, done).entries()) {

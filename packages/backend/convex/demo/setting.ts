@@ -9,8 +9,8 @@ import { DEMO_SOURCES, DEMO_TEAMS, type Member, membersByName, PERSONAL_NUMBERS 
 const OFFICE_DAY = [{ start: "09:00", end: "17:00" }];
 
 /**
- * The company, its teams, lead sources and numbers. Folders of before the notes on steps had all of it long ago: what
- * members have entered since stays.
+ * The company, its teams, lead sources and numbers. Data folders older than the record of steps have all of it: the
+ * members' own entries there stay.
  */
 export async function furnishOrganization(ctx: MutationCtx, organization: Doc<"organizations">): Promise<void> {
   const orgId = organization._id;
@@ -52,7 +52,7 @@ async function arrangeTeams(ctx: MutationCtx, { _id: orgId, name }: Doc<"organiz
     .take(2);
   const untouched = first?.name === name && !another ? first : undefined;
   if (untouched) {
-    // Everybody joined the only team there was.
+    // All members have joined the company's first team.
     const joined = await ctx.db
       .query("teamMembers")
       .withIndex("by_teamId", (q) => q.eq("teamId", untouched._id))
@@ -71,7 +71,7 @@ async function arrangeTeams(ctx: MutationCtx, { _id: orgId, name }: Doc<"organiz
   }
 }
 
-/** Who prepares and decides about loans works in the largest team. */
+/** Members who work on the officers' loans join the largest team. */
 export async function seatOffice(
   ctx: MutationCtx,
   orgId: Id<"organizations">,
@@ -90,7 +90,7 @@ export async function seatOffice(
   }
 }
 
-/** The list shows the newest first, and Website shall stand at its top. */
+/** The list shows the newest source first: "Website" is added last, to stand at the top. */
 async function addSources(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
   for (const { team, dedupe, fields } of DEMO_SOURCES.toReversed()) {
     if (await leadSourceBySlug(ctx, orgId, fields.slug)) continue;

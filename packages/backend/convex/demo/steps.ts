@@ -36,7 +36,7 @@ import { addDemoWork } from "./work";
 export type DemoSize = "demo" | "large" | "empty";
 
 interface DemoStep {
-  /** What no transaction can do, such as storing files. `run` gets its result. */
+  /** Work that no transaction can do, such as storing files. `run` gets its result. */
   prepare?: (ctx: ActionCtx, now: number, organizationAuthId: string) => Promise<unknown>;
   /** Runs once for each organisation, in one transaction: at most 16,000 rows. */
   run: (ctx: MutationCtx, demo: Demo, prepared: never) => Promise<void>;
@@ -49,8 +49,8 @@ const prepared = <Made>(step: {
 }): DemoStep => step;
 
 /**
- * The data of each feature, in the order in which it is made. An organisation remembers the names of its steps: whoever
- * has started before gets the new ones at the next start.
+ * The data of each feature, in the order in which it is made. An organization remembers the names of its steps: an
+ * existing data folder gets the new ones at the next start.
  */
 const demoSteps: Record<string, DemoStep> = {
   setting: {
@@ -153,7 +153,7 @@ const largeSteps: Record<string, DemoStep> = {
   ),
 };
 
-/** What runs by itself follows what people do, not how their data was made. */
+/** Switched on last, so that automations don't react to the data of the other steps. */
 const lastSteps: Record<string, DemoStep> = { automation: { run: addDemoAutomation } };
 
 export const demoStepsOf: Record<DemoSize, Record<string, DemoStep>> = {

@@ -16,12 +16,12 @@ const HOUR = 60 * MINUTE;
 interface DemoAnswer {
   loanKey: string;
   ago: number;
-  /** What the sequence had asked. */
+  /** The sequence's question to which the borrower answered. */
   asked: string;
   text: string;
-  /** Makes it an e-mail. */
+  /** Set for an e-mail; without it the message is a text. */
   subject?: string;
-  /** What the officer wrote back before the task was done. */
+  /** The officer's answer, with which the task was done. */
   done?: string;
 }
 
@@ -90,7 +90,7 @@ const OTHERS = ["LAK-002", "LAK-004", "LAK-006", "RIV-002", "RIV-003", "RIV-004"
 /** A voicemail, as the telephone company records it. */
 export const storeMessage = ({ storage }: ActionCtx): Promise<Id<"_storage">> => storage.store(spokenWav(9, 240));
 
-/** What borrowers answered to sequences, and who waits for a call. */
+/** The borrowers' answers to sequences, and their calls that wait for the officer. */
 export async function addDemoTasks(ctx: MutationCtx, demo: Demo, message: Id<"_storage">): Promise<void> {
   const { orgId, members, now } = demo;
   const nora = members.get("nora");
@@ -104,7 +104,7 @@ export async function addDemoTasks(ctx: MutationCtx, demo: Demo, message: Id<"_s
   for (const answer of OPEN) await addAnswer(ctx, demo, answer);
   const refusing = await loanWithKey(ctx, orgId, "LAK-024");
   if (refusing) await forgetAddress(ctx, refusing);
-  // After all other calls, one after the other: the history shows calls as they were stored.
+  // Stored after all other calls, one by one: the history shows calls in the order of their rows.
   const voicemailKey = await keepSound(ctx, nora, "voicemail", message);
   await addMissedCall(ctx, nora, "LAK-030", now - 40 * MINUTE, {
     voicemailKey,
@@ -113,7 +113,7 @@ export async function addDemoTasks(ctx: MutationCtx, demo: Demo, message: Id<"_s
   await addMissedCall(ctx, nora, "LAK-022", now - 25 * MINUTE);
 }
 
-/** The run that a loan went through last; where there was none, one like those of others. */
+/** The loan's latest run; for a loan without one, a run like those of others. */
 async function lastRun(ctx: MutationCtx, loan: Doc<"newLoans">, at: number): Promise<Doc<"sequenceRuns"> | null> {
   const runs = await ctx.db
     .query("sequenceRuns")
@@ -165,7 +165,10 @@ async function addAnswer(ctx: MutationCtx, { orgId, now }: Demo, answer: DemoAns
   await ctx.db.patch(taskId, { status: "completed", completedAt: doneAt, updatedAt: doneAt, lastMessagePreview });
 }
 
-/** Who wants no texts and has no e-mail address can't be answered. An address that somebody has entered since stays. */
+/**
+ * A borrower without an e-mail address who has refused texts can't be answered. An address that a member has entered
+ * since stays.
+ */
 async function forgetAddress(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
   const [person] = await peopleOf(ctx, loan._id);
   const line = DEMO_LOANS.findIndex(({ key }) => key === formatLoanKey(loan));

@@ -34,7 +34,7 @@ export const agentTables = {
     sessionId: v.string(),
     orgId: vOrgId,
     membershipId: vMembershipId,
-    // "waiting" is for the member: nothing runs, and the answer may come after a restart.
+    // "waiting": the session waits for the member's answer, which may come after a restart.
     status: literals("idle", "running", "waiting", "cancelling"),
     context: v.any(),
     nextIndex: v.number(),

@@ -22,7 +22,7 @@ export const balanceSheetTables = {
     type: vAssetType,
     amount: v.optional(vUsd),
     isVerified: v.boolean(),
-    /** Who gives a gift or grant. */
+    /** The giver of a gift or grant. */
     fundsSourceType: v.optional(mismo.FundsSourceBase),
     depositedIntoAssetId: v.optional(v.id("loanAssets")),
   }).index("by_loanId", ["loanId"]),
@@ -40,24 +40,26 @@ export const balanceSheetTables = {
     ...reportedAmounts,
     dateOpened: v.optional(v.string()),
     remainingTermMonths: v.optional(v.number()),
-    /** The account number under which a credit report or an imported file names it; missing while none does. */
+    /** The account number in a credit report or an imported file; missing for other debts. */
     reportedAs: v.optional(v.string()),
-    /** What the latest report said, and when: as long as nobody changes it here, it follows the next one. */
+    /**
+     * The amounts of the latest report, and its date: the debt follows the next report until a member changes it here.
+     */
     reported: v.optional(v.object({ ...reportedAmounts, at: v.number() })),
-    /** Who lends a loan that is taken out together with this one. */
+    /** The lender of a loan that is taken out together with this one. */
     fundsSourceType: v.optional(mismo.FundsSourceBase),
     /** A second loan on the same home, taken out together with this one: it pays for a part of the closing. */
     closesWithLoan: v.optional(v.boolean()),
-    /** The house that secures it, once somebody or a loan file has named it. */
+    /** The house that secures the debt, once a member or a loan file has named it. */
     propertyId: v.optional(v.id("loanProperties")),
-    /** By the loan file that house isn't sold, so that no sale pays this debt off. */
+    /** The loan file says that this house isn't sold, so no sale pays the debt off. */
     isHomeKept: v.optional(v.boolean()),
   }).index("by_loanId", ["loanId"]),
 
   loanLiabilityChoices: defineTable({
     liabilityId: v.id("loanLiabilities"),
     scenarioId: v.id("loanScenarios"),
-    /** Missing while nobody has decided it. */
+    /** Missing until a member has decided. */
     isBeingPaidOff: v.optional(v.boolean()),
     isExcluded: v.boolean(),
   })

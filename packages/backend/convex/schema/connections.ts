@@ -17,10 +17,10 @@ export const vEncompassConfig = v.object({
 export const vAriveConfig = v.object({
   category: v.literal("los"),
   kind: v.literal("arive"),
-  /** Takes loans. */
+  /** The address to which loans are sent. */
   address: v.string(),
   keyEncrypted: v.string(),
-  /** Where members open them. */
+  /** Where members open the loans that were sent. */
   portalUrl: text,
 });
 

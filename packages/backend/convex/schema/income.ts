@@ -17,7 +17,7 @@ export const incomeTables = {
     endDate: v.optional(v.string()),
     employmentStatusType: literals("Current", "Previous"),
     selfEmployedIndicator: v.optional(v.boolean()),
-    /** Whether it is the one that its borrower mostly lives on; asked where there are several. */
+    /** Whether it is the borrower's main job; asked where there are several. */
     isMainJob: v.optional(v.boolean()),
     /** The employer is family, or a party to the sale. */
     isSpecialRelationship: v.optional(v.boolean()),
@@ -53,7 +53,7 @@ export const incomeTables = {
     employmentId: v.id("loanEmployments"),
     editorMode: v.optional(literals("quick_check", "calculator")),
     draft: vIncomeDraft,
-    /** What was entered while the job was of the other kind: wages or a business. */
+    /** The entries for the other kind of job (wages or a business), from before it was changed. */
     otherDraft: v.optional(vIncomeDraft),
     quickCheckAmounts: v
       .object({

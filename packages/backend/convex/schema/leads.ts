@@ -19,7 +19,7 @@ export const leadTables = {
     requireApiKey: v.boolean(),
     saveLongFormData: v.boolean(),
     apiKeyHash: v.optional(v.string()),
-    /** Takes the place of that one with the first lead that comes with it. */
+    /** A new key, which replaces the present one with the first lead that uses it. */
     nextApiKeyHash: v.optional(v.string()),
     defaultTeamId: v.optional(v.id("teams")),
     updatedAt: v.number(),
@@ -29,18 +29,18 @@ export const leadTables = {
     orgId: vOrgId,
     leadProviderId: v.id("leadProviders"),
     loanId: v.optional(vLoanId),
-    /** Sealed: it may hold a Social Security number. What begins with a brace was stored before that. */
+    /** Sealed: it may hold a Social Security number. A payload that begins with a brace was stored before sealing. */
     payload: v.string(),
     outcome: literals("accepted", "duplicate", "skipped", "refused"),
     /** Why it was refused, in a few words. */
     reason: v.optional(v.string()),
     /** Its number among the refused ones of its source. */
     refusal: v.optional(v.number()),
-    /** What it says of its loan, as messages tell it. */
+    /** What the lead says of its loan, for the texts of messages. */
     facts: v.optional(v.record(v.string(), v.union(v.string(), v.number()))),
-    /** With what it came: the id of an import, or "test" and that of the source. */
+    /** The import or test that brought it: the id of an import, or "test" and that of the source. */
     batch: v.optional(v.string()),
-    /** The same for the same words of the same source, and says nothing of them. */
+    /** The same for equal payloads of one source; reveals nothing of their content. */
     fingerprint: v.optional(v.string()),
   })
     .index("by_loanId", ["loanId"])
@@ -50,23 +50,23 @@ export const leadTables = {
     .index("by_outcome", ["outcome"])
     .index("by_leadProviderId_fingerprint", ["leadProviderId", "fingerprint"]),
 
-  /** What leads are compared by: each loan's people, home and number at its source, as texts. */
+  /** The keys by which duplicate leads are found: each loan's people, home and number at its source, as texts. */
   leadKeys: defineTable({ orgId: vOrgId, loanId: vLoanId, key: v.string() })
     .index("by_orgId_key", ["orgId", "key"])
     .index("by_loanId", ["loanId"]),
 
-  /** How a source's posted leads are counted and shared out. Apart from the source, which screens follow. */
+  /** Counts a source's posted leads and remembers who got them. A table of its own, since screens follow the source. */
   leadIntakes: defineTable({
     orgId: vOrgId,
     leadProviderId: v.id("leadProviders"),
-    /** All that were posted. */
+    /** The number of all posted leads. */
     count: v.number(),
     minute: v.number(),
     countInMinute: v.number(),
-    /** Who got leads, the latest last. */
+    /** The officers who got leads, the latest last. */
     servedOfficerIds: v.optional(v.array(vMembershipId)),
     hour: v.optional(v.number()),
-    /** To how many something has left by itself in that hour. */
+    /** How many of its leads got a message by themselves in that hour. */
     writtenInHour: v.optional(v.number()),
   }).index("by_leadProviderId", ["leadProviderId"]),
 
@@ -84,19 +84,21 @@ export const leadTables = {
     duplicateRowCount: v.optional(v.number()),
     /** Where the first of them stand in the file. */
     duplicateLines: v.optional(v.array(v.number())),
-    /** The first one that nobody has looked at yet. */
+    /** The first row that hasn't been read yet. */
     nextRow: v.number(),
     failedRowCount: v.optional(v.number()),
     /** Grows with each retry. */
     attempt: v.number(),
     lastStepAt: v.number(),
-    /** Taken from the team for the next loans. */
+    /** Loan numbers reserved from the team. */
     loanNumbers: v.optional(v.object({ next: v.number(), end: v.number() })),
-    /** How often the import was taken up again without getting any further. */
+    /** How often the import was restarted without getting any further. */
     standstill: v.optional(v.object({ processedRowCount: v.number(), starts: v.number() })),
-    /** Whom to tell at the end, with one of the new loans. */
+    /** The officers to notify at the end, each with one of the new loans. */
     officers: v.array(v.object({ membershipId: vMembershipId, loanId: vLoanId, count: v.number() })),
-    /** It is taken back: how many leads are gone, and which stay since somebody has worked on them. */
+    /**
+     * Set when the import is undone: how many leads are deleted, and how many stay since a member has worked on them.
+     */
     undo: v.optional(
       v.object({ isDone: v.boolean(), removed: v.number(), keptCount: v.number(), kept: v.array(v.string()) }),
     ),
@@ -110,11 +112,11 @@ export const leadTables = {
     orgId: vOrgId,
     csvImportId: v.id("csvImports"),
     row: v.number(),
-    /** Its place in the file that the member has. */
+    /** The line's number in the member's file. */
     line: v.optional(v.number()),
     /** In a few words. */
     reason: v.string(),
-    /** The one that met it last. */
+    /** The latest attempt in which the line failed. */
     attempt: v.number(),
   })
     .index("by_csvImportId_row", ["csvImportId", "row"])

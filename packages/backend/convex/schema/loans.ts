@@ -38,7 +38,7 @@ const vPropertyTaxAutomation = v.object({
   requestedAt: v.number(),
   completedAt: v.optional(v.number()),
   inputKey: v.string(),
-  /** How often it has failed by itself. */
+  /** How often this has failed by itself. */
   failures: v.optional(v.number()),
   initialHousingCosts: v.optional(vHousingCosts),
   result: v.optional(v.object({ result: v.string(), status: v.optional(v.string()) })),
@@ -64,7 +64,7 @@ const loanFields = {
   propertyTaxAutomation: v.optional(vPropertyTaxAutomation),
   timezone: v.optional(v.string()),
   applicationDate: v.optional(v.string()),
-  /** The one that came with the stage, and goes with it. */
+  /** The application date that came with the stage, and goes with it. */
   notedApplicationDate: v.optional(v.string()),
   anticipatedClosingDate: v.optional(v.string()),
   ariveLoanId: v.optional(v.string()),
@@ -74,19 +74,19 @@ const loanFields = {
   ariveExportId: v.optional(v.string()),
   exportedTo: v.optional(literals("arive", "encompass")),
   encompassLoanId: v.optional(v.string()),
-  /** It is kept there, and nothing goes back. */
+  /** Encompass keeps the loan; changes here aren't sent back. */
   isFromEncompass: v.optional(v.boolean()),
   receivedAt: v.number(),
   updatedAt: v.number(),
   contactSortAt: v.number(),
   closedAt: v.optional(v.number()),
-  /** When it entered its stage here. */
+  /** When the loan entered its present stage. */
   stageSince: v.optional(v.number()),
-  /** Since when the loan keeps the fees that it has. */
+  /** Since when the loan's fees no longer change. */
   feesKeptAt: v.optional(v.number()),
   lastContactedAt: v.optional(v.number()),
   nextAppointmentAt: v.optional(v.number()),
-  // Copies for the lists. They follow every write by themselves.
+  // Copies for the lists, kept up to date with every write.
   pipelineStatus: vLoanPipelineStatus,
   qualifiedPriority: v.optional(literals(1, 2, 3)),
   borrowerName: v.string(),
@@ -138,7 +138,7 @@ const vActivityEntity = v.union(
   v.object({
     kind: v.literal("email"),
     messageId: v.id("emailMessages"),
-    /** Between a borrower and somebody other than the officer: nobody else reads it. */
+    /** A letter between the borrower and a member who isn't the loan's officer: others don't read its words. */
     isPrivate: v.optional(v.literal(true)),
   }),
   v.object({ kind: v.literal("call"), callId: v.id("phoneCalls") }),
@@ -268,7 +268,7 @@ export const loanTables = {
     createdBy: vMembershipId,
     /** "requested", "received" with a document, or "settled" without one. */
     status: v.string(),
-    /** A repeat under the same id asks nobody twice; the portal names the letter by it. */
+    /** The portal names the letter by this id; a repeated request with the same one asks the borrower only once. */
     letterId: v.optional(v.string()),
   }).index("by_loanId", ["loanId"]),
 };

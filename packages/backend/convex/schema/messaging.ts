@@ -17,14 +17,14 @@ const vDirection = literals("inbound", "outbound");
 
 /** What the web service sends: see `sendMail`. */
 export const vLetter = v.object({
-  /** Letters, digits, "-", "_" and "."; the same one never leaves twice. */
+  /** Letters, digits, "-", "_" and "."; a second letter with the same id isn't sent. */
   messageId: v.string(),
   to: v.string(),
-  /** Who writes: borrowers know their loan officer, not the program. */
+  /** The sender's name: borrowers know their loan officer, not the program. */
   senderName: v.optional(v.string()),
   subject: v.string(),
   text: v.string(),
-  /** The same with its formatting. */
+  /** The text with its formatting. */
   html: v.optional(v.string()),
   replyTo: v.optional(v.string()),
   /** A calendar file that mail programs offer to accept. */
@@ -45,7 +45,7 @@ const vMessage = v.object({
   deliveryStatus: literals("send", "delivered", "read", "failed", "undelivered"),
   submissionState: v.optional(literals("queued", "dispatching", "uncertain", "accepted", "failed")),
   submitError: v.optional(v.string()),
-  /** The telephone company was too busy to take it: since when, and when it is offered again. */
+  /** Set while the telephone company is too busy to take it: since when, and the time of the next try. */
   busy: v.optional(v.object({ since: v.number(), until: v.number() })),
   externalId: v.optional(v.string()),
   clientMessageId: v.optional(v.string()),
@@ -74,7 +74,7 @@ const vMessage = v.object({
             v.object({
               participantId: v.id("smsParticipants"),
               status: v.string(),
-              /** Why it was lost, where the telephone company has said so. */
+              /** The reason that the telephone company gave for a failure. */
               reason: v.optional(v.string()),
             }),
           ),
@@ -103,7 +103,9 @@ export const messagingTables = {
     nextIndex: v.optional(v.number()),
     archived: v.optional(v.boolean()),
     setupError: v.optional(v.string()),
-    /** Its set-up is under way. When this has passed it was broken off, or takes its time, and is asked for again. */
+    /**
+     * Set while the number is being set up: the time after which that has stopped or is slow, and is asked for again.
+     */
     setUpAt: v.optional(v.number()),
     loanId: v.optional(vLoanId),
     searchText: v.optional(v.string()),
@@ -188,7 +190,7 @@ export const messagingTables = {
   emailThreads: defineTable({
     orgId: vOrgId,
     subject: v.string(),
-    /** What is left of it in small letters without "Re:" and the like: by that, letters find their thread. */
+    /** The subject in small letters, without "Re:" and the like: letters find their thread by it. */
     topic: v.optional(v.string()),
     timestamp: v.string(),
     latestMessage: v.object({
@@ -198,7 +200,7 @@ export const messagingTables = {
       message: v.string(),
     }),
     contactId: v.optional(v.id("contacts")),
-    /** Whom nobody knows is found by address, in small letters. */
+    /** An unknown sender's address in small letters, by which the thread is found. */
     strangerAddress: v.optional(v.string()),
     loanId: v.optional(vLoanId),
   })
@@ -212,16 +214,16 @@ export const messagingTables = {
     to: v.array(vMailbox),
     timestamp: v.string(),
     message: v.string(),
-    /** Of letters that we send: a repeat under the same id sends nothing again. */
+    /** The id of a letter that was sent from here: a repeated call with it sends nothing. */
     clientMessageId: v.optional(v.string()),
     submissionState: v.optional(literals("sending", "sent", "failed")),
-    /** What "Undelivered" wouldn't say of one that failed. */
+    /** Why the letter failed, where "Undelivered" doesn't say it. */
     submitError: v.optional(v.string()),
-    /** Of letters that come to a connected account: its id there. */
+    /** The id that the connected account gives to a letter. */
     externalId: v.optional(v.string()),
-    /** The name that the other side's mail program gave it: in each mailbox it is the same, and answers tell it. */
+    /** The Message-ID of the letter, which is the same in each mailbox and named by answers. */
     headerId: v.optional(v.string()),
-    /** The papers that came with it and that the account gives out. */
+    /** The attachments that can be fetched from the account. */
     attachments: v.optional(v.array(v.object({ id: v.string(), name: v.string() }))),
   })
     .index("by_threadId_timestamp", ["threadId", "timestamp"])

@@ -69,7 +69,7 @@ export const organizationTables = {
     .index("by_email", ["email"])
     .index("by_username", ["username"]),
 
-  /** Mirrored as well: who has signed out has no further use of an address. */
+  /** Mirrored from the sign-in service: signed file addresses stop working when their member signs out. */
   sessions: defineTable({ authId: v.string(), userAuthId: v.optional(v.string()), expiresAt: v.number() }).index(
     "by_authId",
     ["authId"],
@@ -84,7 +84,7 @@ export const organizationTables = {
     fullName: v.string(),
     publicMetadata: v.optional(v.object({ title: v.optional(v.string()) })),
     inboundVoicemailUrl: v.optional(v.string()),
-    /** Which message is left on other people's machines; without a choice the latest. */
+    /** The message that is left on answering machines; without a choice the latest. */
     outboundVoicemailId: v.optional(v.id("outboundVoicemails")),
     licensedStates: v.optional(v.array(v.string())),
   })
@@ -157,9 +157,9 @@ export const organizationTables = {
     config: vConnectionConfig,
     adminLogin: v.optional(vAdminLogin),
     status: literals("healthy", "disabled"),
-    /** Where it was saved. */
+    /** The deployment in which it was stored. */
     deployment: v.optional(v.string()),
-    /** Since when the service doesn't take the stored login. */
+    /** Since when the service refuses the stored login. */
     loginRefusedAt: v.optional(v.number()),
     updatedAt: v.number(),
   }).index("by_orgId_config_kind", ["orgId", "config.kind"]),
@@ -179,7 +179,7 @@ export const organizationTables = {
     accountType: literals("OUTLOOK", "GOOGLE_OAUTH", "GMAIL"),
     status: v.string(),
     username: v.string(),
-    /** A sign-in that is under way, and how the account stood before, if it was connected already. */
+    /** Set while the member signs in, with the account's earlier state if it was connected before. */
     attempt: v.optional(v.object({ id: v.string(), before: v.optional(v.string()) })),
     updatedAt: v.number(),
   })
@@ -223,7 +223,7 @@ export const organizationTables = {
     investorNmlsId: v.string(),
     status: literals("running", "done", "error"),
     error: v.optional(v.string()),
-    /** Of a sheet whose prices aren't in force yet. */
+    /** Set for a sheet whose prices hold from a later time. */
     startsAt: v.optional(v.number()),
   }).index("by_investorNmlsId_status", ["investorNmlsId", "status"]),
 
@@ -249,7 +249,7 @@ export const organizationTables = {
     data: vConditionStepData,
   }).index("by_conditionTemplateId", ["conditionTemplateId"]),
 
-  /** Only notifications point here. */
+  /** Only notifications refer to these. */
   conditionWorkItems: defineTable({
     orgId: vOrgId,
     loanId: v.id("newLoans"),

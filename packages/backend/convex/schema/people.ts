@@ -107,7 +107,7 @@ export const peopleTables = {
     lastName: v.optional(v.string()),
     email: v.optional(v.string()),
     phone: v.optional(v.string()),
-    /** Numbers and addresses that were refused and corrected since. */
+    /** Refused numbers and addresses that were corrected since. */
     earlierWays: v.optional(v.array(v.string())),
   })
     .index("by_orgId_phone", ["orgId", "phone"])
@@ -115,46 +115,46 @@ export const peopleTables = {
     .index("by_orgId_phone_fullName", ["orgId", "phone", "fullName"])
     .index("by_orgId_email_fullName", ["orgId", "email", "fullName"]),
 
-  /** What people don't want from us any more, with the number or address from which they said it: one row for each. */
+  /** What people have refused, and the number or address from which they said it: one row for each. */
   refusals: defineTable({
     orgId: vOrgId,
     way: v.string(),
     what: literals(...REFUSABLE),
-    /** Their own, or those of the member who heard them. */
+    /** The words of the borrower, or of the member who heard them. */
     words: v.string(),
     at: v.number(),
-    /** The member who wrote it down. */
+    /** The member who recorded it. */
     membershipId: v.optional(vMembershipId),
-    /** Somebody else is reached there, who says nothing about whoever was meant. */
+    /** The number or address belongs to another person, who can't speak for the borrower. */
     isStranger: v.optional(v.literal(true)),
-    /** Said by a word that the telephone company obeys as well. */
+    /** Refused with a word such as "STOP", which the telephone company obeys as well. */
     isBlocked: v.optional(v.literal(true)),
   }).index("by_orgId_way", ["orgId", "way"]),
 
   /**
-   * What people have said and nobody has understood yet. Until then nothing leaves to them by itself; where a member has to
-   * say what it means, nothing on the way by which they said it.
+   * Answers that haven't been understood yet. Until then nothing leaves to these people by itself; once a member has to
+   * decide what an answer means, only the way by which it came stays silent.
    */
   unreadReplies: defineTable({
     orgId: vOrgId,
     from: v.string(),
-    /** The address that got the letter which this answers from another one. */
+    /** The address to which our letter went, when the answer came from another one. */
     addressee: v.optional(v.string()),
-    /** The member who got it. */
+    /** The member who got the answer. */
     toId: vMembershipId,
     medium: literals("sms", "email", "call"),
     subject: v.optional(v.string()),
     words: v.array(v.object({ text: v.string(), at: v.number() })),
     loanId: v.optional(vLoanId),
-    /** The text before theirs, by whomever, or the letter that they answer. */
+    /** The text before the borrower's, from either side, or the letter that they answer. */
     beforeId: v.optional(v.union(v.id("smsMessages"), v.id("emailMessages"))),
-    /** Of a letter that is for this member alone: only what it refuses counts. */
+    /** Set for a letter that only this member may read: only its refusals count. */
     isPrivate: v.optional(v.literal(true)),
-    /** What we had written to them by then, for whoever reads it late. */
+    /** What we had written to them before, for a reader that comes late. */
     said: v.optional(v.array(v.string())),
-    /** The member's. It may be reopened. */
+    /** The member's task about it, which may be reopened. */
     taskId: v.optional(v.id("tasks")),
-    /** Whoever reads it hasn't answered by then, or is asked again. */
+    /** When the language model is asked again, if it hasn't answered. */
     dueAt: v.optional(v.number()),
   })
     .index("by_orgId_from", ["orgId", "from"])
@@ -172,8 +172,8 @@ export const peopleTables = {
     borrower: v.optional(v.object({ borrowerPairId: v.string(), isPrimary: v.boolean() })),
     legacyBorrowerId: v.optional(v.string()),
     /**
-     * The number and address that only a lead has named, in small letters, with the time at which somebody first answered from
-     * there. A form proves nothing: it may be a stranger's with a borrower's name.
+     * The number and address that only a lead has named, in small letters, with the time of the first answer from
+     * there. A form proves nothing: it may name a stranger's address with a borrower's name.
      */
     unproven: v.optional(v.array(v.object({ way: v.string(), answeredAt: v.optional(v.number()) }))),
     updatedAt: v.number(),

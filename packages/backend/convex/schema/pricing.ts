@@ -42,7 +42,7 @@ export const pricingTables = {
     storageKey: v.optional(v.string()),
     fileName: v.string(),
     effectiveAt: v.number(),
-    /** Whether it tells what the investor charges for some loans alone. */
+    /** Whether the sheet lists the investor's adjustments. */
     hasAdjustments: v.optional(v.boolean()),
   }).index("by_investorNmlsId_effectiveAt", ["investorNmlsId", "effectiveAt"]),
 
@@ -52,7 +52,7 @@ export const pricingTables = {
     productId: v.string(),
     offers: v.array(v.object({ lockDays: v.number(), ratePercent: v.number(), costPoints: v.number() })),
     adjustments: v.optional(v.array(vPriceAdjustment)),
-    /** Buyers of a first home who earn no more than the area's median owe none of them. */
+    /** Buyers of a first home who earn no more than the area's median owe no adjustments. */
     hasWaiver: v.optional(v.boolean()),
   })
     .index("by_productId_rateSheetId", ["productId", "rateSheetId"])
@@ -63,7 +63,7 @@ export const pricingTables = {
   originationFees: defineTable({
     orgId: vOrgId,
     ...vOriginationFeeFields,
-    /** Since when it is charged; always, if missing. */
+    /** Since when the fee is charged; always, if missing. */
     since: v.optional(v.number()),
     /** What it was before each change, the oldest first: loans that are closing keep the fees that they have. */
     past: v.optional(v.array(v.object({ ...vOriginationFeeFields, until: v.number() }))),

@@ -65,7 +65,7 @@ export const scenarioFields = {
   program: v.optional(v.object({ family: literals(...LOAN_FAMILIES) })),
   baseLoanAmountCents: v.optional(vCents),
   noteAmountCents: v.optional(vCents),
-  /** What another type of loan had financed on top, in case the loan becomes one of that type again. */
+  /** The upfront fee of the earlier loan type, in case the loan gets that type again. */
   setAsideFee: v.optional(v.object({ provider: v.string(), amountCents: vCents })),
   purchasePriceAmountCents: v.optional(vCents),
   /** Part of the purchase contract, as the price is. */
@@ -75,7 +75,7 @@ export const scenarioFields = {
   hasUsedVaBenefit: v.optional(v.boolean()),
   /** The refinanced loan is one of VA's itself. */
   replacesVaLoan: v.optional(v.boolean()),
-  /** What it pays for beside the home, by its loan file. */
+  /** Works that the loan pays for beside the home, according to its loan file. */
   works: v.optional(literals("construction", "renovation")),
   rate: v.optional(vRate),
   proposedPropertyUsageType: v.optional(vUsage),
@@ -99,7 +99,7 @@ export const scenarioFields = {
       collectedPointsPercent: v.optional(v.number()),
       lenderCreditAmountCents: v.optional(vCents),
       pricingPeriodDays: v.optional(v.number()),
-      /** The chosen rate as it was offered last, and what the loan was like then. */
+      /** The latest offer for the chosen rate, and the loan's facts at that time. */
       offer: v.optional(vInternalProductRate),
       offeredFor: v.optional(v.string()),
       /** A member's own points stay; others follow the offer. */
@@ -135,7 +135,7 @@ export const vScenarioUpdate = v.object({
   qualification: v.optional(
     v.object({
       ...qualificationFields,
-      // What the choice rests on is the backend's to say.
+      // The backend stores on which score or reports the choice rests.
       creditModelSelection: v.optional(
         v.object({
           ...vCreditModelSelection.partial().fields,
@@ -167,7 +167,7 @@ export const termsTables = {
     amountCents: vCents,
     fact: vFeeFact,
     recordedAt: v.number(),
-    /** Of a quote: the amounts and the place that the service was told. */
+    /** For a quote: the amounts and the place for which the service was asked. */
     askedFor: v.optional(v.string()),
   }).index("by_loanId", ["loanId"]),
 };

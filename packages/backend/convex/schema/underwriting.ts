@@ -5,10 +5,10 @@ import { LOAN_PURPOSES, OCCUPANCIES } from "@velto/definitions/loan-definitions"
 import { DOCUMENT_KINDS, vLoanId, vMembershipId, vOrgId, vPlainValue, vUsd } from "./shared";
 
 const vOutsideStatus = literals("pending", "success", "error");
-/** What became of a request to an outside service: it may have been accepted without an answer. */
+/** "uncertain": the outside service may have accepted the request, but no answer came. */
 const vOutcome = literals("running", "settled", "uncertain");
 
-/** Of the three bureaus, and by the newer models. */
+/** Scores of the three bureaus, and by the newer models. */
 export const creditScoreFields = {
   experianScore: v.optional(v.number()),
   equifaxScore: v.optional(v.number()),
@@ -40,7 +40,7 @@ export const underwritingTables = {
     xmlStorageKey: v.string(),
     pdfStorageKey: v.string(),
     outcome: vOutcome,
-    /** Why nothing was ordered, as far as anybody said. */
+    /** Why nothing was ordered, if the agency gave a reason. */
     refusal: v.optional(v.string()),
     softPull: v.boolean(),
     orderedBy: vMembershipId,
@@ -78,7 +78,7 @@ export const underwritingTables = {
         totalRequiredFunds: v.optional(v.number()),
         totalVerifiedReserves: v.optional(v.number()),
         totalRequiredReserves: v.optional(v.number()),
-        /** Of the home that was judged, as `homeKey` writes it. */
+        /** The home that was judged, as `homeKey` writes it. */
         home: v.optional(v.string()),
         purpose: v.optional(literals(...LOAN_PURPOSES)),
         occupancy: v.optional(literals(...OCCUPANCIES)),
@@ -148,7 +148,7 @@ export const underwritingTables = {
     sourceDocumentId: v.optional(v.id("documents")),
     searchText: v.optional(v.array(v.string())),
     unmatched: v.optional(v.boolean()),
-    /** Its pages only say that the papers lie elsewhere in the file. */
+    /** Its pages only say that the papers are elsewhere in the file. */
     isCoverSheet: v.optional(v.boolean()),
     notRelevant: v.optional(v.boolean()),
     canProcessWithOcr: v.optional(v.boolean()),
@@ -160,11 +160,11 @@ export const underwritingTables = {
     entityType: v.optional(literals("employer", "account")),
     linkedEntity: v.optional(v.object({ type: v.string(), id: v.string() })),
     reviewerMembershipId: v.optional(vMembershipId),
-    /** Of what comes from the borrower portal: its id there. */
+    /** The id of a document from the borrower portal there. */
     externalId: v.optional(v.string()),
-    /** Who has added it. Other papers come from the borrower or from this program. */
+    /** The member who has added the document. Others come from the borrower or from this program. */
     addedByMembershipId: v.optional(vMembershipId),
-    /** The files that newer versions have taken the place of. */
+    /** Earlier files, which newer versions have replaced. */
     earlierStorageKeys: v.optional(v.array(v.string())),
   })
     .index("by_loanId", ["loanId"])

@@ -72,10 +72,16 @@ export const voiceTables = {
     voicemailInstruction: v.optional(vVoicemailInstruction),
     participantCallSid: v.optional(v.string()),
     providerCallId: v.optional(v.string()),
-    /** Settled when it began: whoever joins later is told the same, whatever the organisation has changed since. */
+    /**
+     * Set when the call begins: everybody who joins later is told the same, also after the organization's settings have
+     * changed.
+     */
     isRecorded: v.optional(v.boolean()),
     loanId: v.optional(vLoanId),
-    /** Who had it before they left it to a colleague, the first one first. Each has a record of their own part. */
+    /**
+     * The members who had the call before they transferred it, the first one first. Each has a record of their own
+     * part.
+     */
     handedOnBy: v.optional(v.array(vMembershipId)),
     pendingDialId: v.optional(v.id("pendingDials")),
     recordings: v.array(
@@ -83,7 +89,7 @@ export const voiceTables = {
         id: v.string(),
         storageKey: v.string(),
         status: v.string(),
-        /** What is said in it, once it is written down. */
+        /** The transcript, once there is one. */
         text: v.optional(v.string()),
       }),
     ),
@@ -105,7 +111,7 @@ export const voiceTables = {
     status: literals("ringing", "connected", "failed"),
     failureReason: v.optional(v.string()),
     joinedAt: v.optional(v.number()),
-    /** The company has put their line on the call, which it may do while it rings. */
+    /** The telephone company has put the participant's line on the call, which it may do while it rings. */
     isInRoom: v.optional(v.boolean()),
     held: v.boolean(),
     requestedHeld: v.optional(v.boolean()),
@@ -136,7 +142,7 @@ export const voiceTables = {
     dueAt: v.number(),
     /** "resting": the borrower may not be called at this hour, or the sequence is paused. */
     state: literals("resting", "queued", "claimed", "started", "ended"),
-    /** When to ask again whether the borrower may be called: as a rule when the hours for it begin or end. */
+    /** When to check again whether the borrower may be called: usually when the hours for it begin or end. */
     turnsAt: v.optional(v.number()),
     membershipId: v.optional(vMembershipId),
     claimedAt: v.optional(v.number()),
@@ -159,13 +165,13 @@ export const voiceTables = {
     number: v.string(),
     enabled: v.boolean(),
     assignment: vNumberAssignment,
-    /** When it came to its pool: lists show the latest first. */
+    /** When the number was added to its pool: lists show the latest first. */
     assignedAt: v.optional(v.number()),
     smsReady: v.boolean(),
     voiceReady: v.boolean(),
     numberType: vNumberType,
     providerId: v.optional(v.string()),
-    /** Its set-up is under way. When this has passed it was broken off, and is begun again. */
+    /** Set while the number is being set up: after this time the set-up was interrupted, and begins again. */
     setUpAt: v.optional(v.number()),
   })
     .index("by_setUpAt", ["setUpAt"])
@@ -174,7 +180,9 @@ export const voiceTables = {
     .index("by_number", ["number"])
     .index("by_assignment_membershipId", ["assignment.membershipId"]),
 
-  /** Numbers that are being rented. Each is written down before the company is asked, and goes with its answer. */
+  /**
+   * Numbers that are being rented. Each is stored before the telephone company is asked, and deleted with its answer.
+   */
   numberPurchases: defineTable({ orgId: vOrgId, number: v.string(), assignment: vNumberAssignment }).index(
     "by_number",
     ["number"],
@@ -220,13 +228,13 @@ export const voiceTables = {
       }),
     ),
     business: vBusinessDetails,
-    /** What is being done. Once `due` has passed, whoever did it is gone, and it is taken up again. */
+    /** The step that is under way. After `due` its run was interrupted, and the step is taken up again. */
     work: v.optional(v.object({ name: v.string(), stepId: v.string(), due: v.number() })),
     /** What the members have answered so far. */
     answers: v.optional(
       v.object({
         isConfirmed: v.optional(v.boolean()),
-        /** Where to look for numbers; "" everywhere. */
+        /** The area code in which to look for numbers; "" for any. */
         areaCode: v.optional(v.string()),
         choice: v.optional(v.object({ phoneNumber: v.string(), membershipId: vMembershipId })),
         quoteVersion: v.optional(v.string()),
@@ -235,7 +243,7 @@ export const voiceTables = {
       }),
     ),
     numberId: v.optional(v.id("telephonyNumbers")),
-    /** When to ask how far the review of the campaigns is. */
+    /** When to ask about the review of the campaigns. */
     reviewAt: v.optional(v.number()),
   })
     .index("by_workflowId", ["workflowId"])
