@@ -2,26 +2,28 @@ import type { ExchangeReports, ReportName } from "@velto/voice/exchange/reports"
 
 const PATIENCE_MS = 10_000;
 const RETRY_MS = 1000;
-/** Of one report that the backend hears and fails at: all later ones wait for it. */
+/** How often one report is tried that the backend receives and fails to handle: all later reports wait for it. */
 const MOST_FAILURES = 60;
 
 type Ask<Name extends ReportName> = ExchangeReports[Name]["ask"];
 type Answer<Name extends ReportName> = ExchangeReports[Name]["answer"];
 
 export interface Backend {
-  /** Fails with the backend's own sentence as `Refused`, or when it can't be reached. */
+  /** Fails with the backend's own sentence as `Refused`, or with another error when the backend can't be reached. */
   ask<Name extends ReportName>(name: Name, ask: Ask<Name>): Promise<Answer<Name>>;
-  /** Is told in its order, once the backend can hear it. */
+  /** Sends the report in its order, as soon as the backend can be reached. */
   tell<Name extends ReportName>(name: Name, ask: Ask<Name>): void;
-  /** Stores a finished recording, in the same order. */
+  /** Stores a finished recording, in the same order as the reports. */
   keep(recording: { voiceCallId: string; kind: "recording" | "voicemail"; sound: Buffer }): void;
-  /** Everything that was told has arrived, or never will. */
+  /** Completes when every report has arrived or was given up. */
   settled(): Promise<void>;
 }
 
-/** The backend has heard it, and won't. After any other failure nobody knows whether it did. */
+/**
+ * The backend has received the report and refuses it. After any other failure it is unknown whether the report arrived.
+ */
 export class Refused extends Error {}
-/** The backend is there, but something in it is broken; a full disk is another matter. */
+/** The backend answers, but fails with an error of its own. A full disk doesn't count as one. */
 class Failed extends Error {}
 
 export function connectBackend(url: string, key: string, isStopping: () => boolean): Backend {
@@ -34,14 +36,14 @@ export function connectBackend(url: string, key: string, isStopping: () => boole
     });
     if (response.ok) return response.json();
     const { error } = (await response.json().catch(() => ({}))) as { error?: string };
-    // What the backend has refused it would refuse again.
+    // The backend would refuse the same report again.
     if (response.status < 500) throw new Refused(error ?? "The backend refused.");
     const message = `The backend answered with status ${response.status}.`;
     throw response.status === 500 ? new Failed(message) : new Error(message);
   };
 
   let last = Promise.resolve();
-  /** Voices go on without a backend; its records are right again once it is back. */
+  /** Calls go on while the backend is away; once it is back, the reports bring its records up to date. */
   const inOrder = (work: () => Promise<unknown>) => {
     last = last.then(async () => {
       for (let failures = 0; ;) {

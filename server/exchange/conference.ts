@@ -13,22 +13,22 @@ const BEEP_MS = 400;
 
 type ParticipantChange = Omit<ExchangeReports["participantChanged"]["ask"], "voiceCallId" | "label" | "at">;
 
-/** Somebody who is on a call or is being rung. */
+/** A person who is on a call or is being rung. */
 export interface Participant {
-  /** Ends it on its own side: a telephone hears the line drop, a device learns that its call is over. */
+  /** Ends the call on the participant's side: a telephone's line drops, a device is told that its call is over. */
   readonly hangUp: () => void;
   refusesHold?: boolean;
-  /** Somebody of the organisation. */
+  /** A member of the organisation. */
   isMember?: boolean;
   party?: Party;
 }
 
 export interface ConferenceOptions {
   readonly id: string;
-  /** Whose call it is: with this participant it ends for all, unless a colleague takes over. */
+  /** The participant whose call it is: when they leave, the call ends for all, unless a colleague takes it over. */
   readonly owner: ParticipantLabel;
   readonly backend: Backend;
-  /** Everybody hears a beep first. */
+  /** Everybody on the call hears a beep first. */
   readonly isRecorded: boolean;
   readonly onEnd: () => void;
 }
@@ -62,7 +62,7 @@ export class Conference {
     return this.participants.has(label);
   }
 
-  /** Is being rung. */
+  /** The participant is being rung. */
   expect(label: ParticipantLabel, participant: Participant): void {
     if (this.isEnded) return participant.hangUp();
     this.participants.set(label, participant);
@@ -90,7 +90,7 @@ export class Conference {
     this.silenceRingback();
     this.hasTalked = true;
     if (!this.options.isRecorded) return;
-    // Also for those who join later: nobody is recorded untold.
+    // Beeps again for each person who joins later, so that nobody is recorded without being told.
     const beep = signal(BEEP_MS, () => this.room.remove(beep));
     this.room.add(beep);
     this.recording ??= recorder((sound) =>
@@ -114,7 +114,7 @@ export class Conference {
     this.room.add(this.ringback);
   }
 
-  /** Nobody came to the telephone. */
+  /** Nobody answered: the caller may leave a message. */
   takeMessage(box: VoicemailBox): void {
     if (this.isEnded) return;
     this.box = box;
@@ -126,7 +126,7 @@ export class Conference {
     this.ringback = undefined;
   }
 
-  /** Somebody hung up, was never reached, or broke off. */
+  /** The participant hung up, didn't answer, or lost the connection. */
   leave(label: ParticipantLabel, status: TerminalStatus, failureReason?: string): void {
     const participant = this.take(label);
     if (!participant || this.isEnded) return;
@@ -144,7 +144,7 @@ export class Conference {
     return present.length > 1 && present.some(({ isMember }) => isMember);
   }
 
-  /** Takes somebody out without hanging up. */
+  /** Removes the participant without hanging up. */
   take(label: ParticipantLabel): Participant | undefined {
     const participant = this.participants.get(label);
     this.participants.delete(label);

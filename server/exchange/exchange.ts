@@ -13,7 +13,7 @@ import { tokenReader } from "./token";
 
 export interface ExchangeOptions {
   readonly port: number;
-  /** Shared with both services: tokens are made with it, and the backend shows it. */
+  /** Signs the devices' tokens and is sent by the backend with each command. */
   readonly key: string;
   readonly backendUrl: string;
   /** Keeps what was ordered; without it, orders last as long as the exchange. */
@@ -30,7 +30,7 @@ const ORDER_MS = 1000;
 const MAX_COMMAND = 16_384;
 const MAX_MESSAGE = 65_536;
 
-/** Plays the telephone company on this machine: it joins devices, and people at the test numbers. */
+/** Plays the telephone company on this machine: it connects devices, and people at the test numbers. */
 export async function startExchange({ port, key, backendUrl, ledgerFile }: ExchangeOptions): Promise<Exchange> {
   let isStopping = false;
   const backend = connectBackend(backendUrl, key, () => isStopping);
@@ -39,7 +39,7 @@ export async function startExchange({ port, key, backendUrl, ledgerFile }: Excha
   const run = async (command: ExchangeCommand): Promise<void> => {
     if (command.type === "order") {
       ledger.order(command.id, command.item);
-      // Whoever ends meanwhile has paid without knowing it.
+      // The program may end before the answer: then the order was paid for, and the backend doesn't know it yet.
       return setTimeout(ORDER_MS);
     }
     if (command.type === "findOrder") return ledger.find(command.id);

@@ -4,7 +4,7 @@ import { NOT_ORDERED } from "@velto/voice/exchange/reports";
 interface Entry {
   readonly at: string;
   readonly id: string;
-  /** What was paid for; nothing when it was given back. */
+  /** What was paid for; null when the order was given back. */
   readonly item: string | null;
 }
 
@@ -12,14 +12,14 @@ function readEntry(line: string): Entry[] {
   try {
     return [JSON.parse(line) as Entry];
   } catch {
-    // Written when the machine stopped: nobody was told that it is ordered.
+    // This line was being written when the machine stopped, so its order was never confirmed.
     return [];
   }
 }
 
 /**
- * What the organisations have ordered of the telephone company, one line an order. Whoever asks again for an id that is
- * in it pays nothing.
+ * What the organisations have ordered of the telephone company, one line an order. Asking again for a known id costs
+ * nothing.
  */
 export function openLedger(file: string | undefined) {
   const open = new Set<string>();
@@ -27,7 +27,7 @@ export function openLedger(file: string | undefined) {
   if (file && existsSync(file)) readFileSync(file, "utf8").split("\n").flatMap(readEntry).forEach(follow);
   const write = (id: string, item: string | null) => {
     const entry: Entry = { at: new Date().toISOString(), id, item };
-    // The line break comes first, so that half a line spoils no other.
+    // Begins with the line break, so that a half-written line spoils no later one.
     if (file) appendFileSync(file, `\n${JSON.stringify(entry)}`, { mode: 0o600, flush: true });
     follow(entry);
   };

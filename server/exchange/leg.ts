@@ -24,9 +24,9 @@ export const CONNECTION: Partial<PeerConfig> = {
   iceAdditionalHostAddresses: ["127.0.0.1"],
 };
 
-/** A member's device on a call: its sound comes and goes over one connection. */
+/** A member's device on a call: its sound is sent and received over one connection. */
 export interface Leg extends Party {
-  /** Completes the connection on the device's side. */
+  /** The connection's answer, which the device needs to complete it. */
   readonly answer: string;
   close(): void;
 }

@@ -2,13 +2,13 @@ import { type ExchangeError, RECONNECT_MS } from "@velto/voice/exchange/protocol
 import type { Leg } from "./leg";
 import type { Line } from "./line";
 
-/** A member's side of a call. It outlives a broken line for a while. */
+/** A member's side of a call. It survives an interrupted line for a while. */
 export interface MemberLeg {
   readonly id: string;
   readonly membershipId: string;
   line: Line | undefined;
   sound?: Leg;
-  /** The device hung up, or didn't come back. */
+  /** The device hung up, or didn't reconnect in time. */
   onGone: () => void;
   patience?: ReturnType<typeof setTimeout>;
 }
@@ -30,8 +30,8 @@ export function makeLegs() {
   return {
     end,
     /**
-     * Waits for the permission, if one is needed. Nothing comes back when the device has hung up meanwhile, or asks with
-     * what nobody can read.
+     * Waits for the permission, if one is needed. Returns nothing when the device has hung up meanwhile, or has sent an
+     * offer that can't be read.
      */
     open: async (
       line: Line,
@@ -42,7 +42,7 @@ export function makeLegs() {
       if (legs.has(id)) return undefined;
       const leg: MemberLeg = { id, membershipId: line.membershipId, line, onGone: () => undefined };
       legs.set(id, leg);
-      // What carries sound takes longest to load of all that the exchange needs, and most starts see no call.
+      // The code for sound takes longest to load, and most starts see no call: it is loaded in the background.
       const loaded = import("./leg");
       await permission;
       if (legs.get(id) !== leg) return undefined;
@@ -60,7 +60,7 @@ export function makeLegs() {
       const leg = legs.get(id);
       return leg?.membershipId === membershipId ? leg : undefined;
     },
-    /** Calls that the device still holds go on over its new line. */
+    /** Reconnects the calls that the device still holds to its new line. */
     resume: (line: Line, ids: readonly string[]): string[] =>
       ids.filter((id) => {
         const leg = legs.get(id);

@@ -19,7 +19,7 @@ export interface LineEvents {
   readonly onLost: (line: Line) => void;
 }
 
-/** Speaks with a device once its token holds. A token that runs out ends nothing: it is asked to bring a fresh one. */
+/** Talks to a device once its token is valid. An expired token ends nothing: the device is asked for a fresh one. */
 export function serveLine(socket: WebSocket, readToken: TokenReader, { onMessage, onLost }: LineEvents): void {
   let line: Line | undefined;
   let expiry: ReturnType<typeof setTimeout> | undefined;
@@ -32,7 +32,7 @@ export function serveLine(socket: WebSocket, readToken: TokenReader, { onMessage
   };
   const silent = setTimeout(() => socket.close(), HELLO_MS);
 
-  /** Gives the token's member, or nothing when it was refused. */
+  /** Returns the token's member, or nothing when the token was refused. */
   async function identify(token: string): Promise<string | undefined> {
     const holder = await readToken(token);
     if (holder === "expired") return refuse(EXPIRED);

@@ -7,12 +7,12 @@ export interface FarEvents {
   readonly onEnd: (status: TerminalStatus) => void;
 }
 
-/** What a telephone that was dialled can be asked. */
+/** What can be asked of a telephone that was dialled. */
 export interface FarEnd {
   hangUp(): void;
 }
 
-/** People at the test numbers, as the telephone company would reach them. */
+/** Plays people at the test numbers, as the telephone company would reach them. */
 export function dialTestNumber(number: string, { onAnswer, onEnd }: FarEvents): FarEnd {
   const { answersAfterMs, fails, failsAfterMs, answeredBy, hangsUpAfterMs, refusesHold } = behaviourOf(number);
   const timers = new Set<ReturnType<typeof setTimeout>>();

@@ -3,12 +3,12 @@ import { FRAME_MS } from "./sound/frame";
 /** After a longer pause of the machine the missed time isn't made up for. */
 const MAX_LAG_MS = 200;
 
-/** Between calls, so that a computer on which nobody speaks can rest. */
+/** The pause between two looks while there is no call, so that the computer can rest. */
 const REST_MS = 100;
 
 /**
- * Calls `tick` fifty times a second by the clock, as long as it tells that somebody is there: an interval alone would
- * drift and starve the listeners.
+ * Calls `tick` fifty times a second by the clock while it returns true: a plain interval would drift, and the listeners
+ * would run out of sound.
  */
 export function keepPace(tick: () => boolean): () => void {
   let next = performance.now();
@@ -21,7 +21,7 @@ export function keepPace(tick: () => boolean): () => void {
       next += FRAME_MS;
       isAnyone = tick();
     }
-    // Whoever comes next begins at that moment; nothing is to be made up for.
+    // The next call begins at this moment; the time without calls isn't made up for.
     if (!isAnyone) next = now + REST_MS;
     timer = setTimeout(run, isAnyone ? FRAME_MS / 4 : REST_MS);
   };

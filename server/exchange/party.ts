@@ -1,18 +1,18 @@
 import type { Frame } from "./sound/frame";
 
-/** Anybody on a call, twenty milliseconds at a time. */
+/** Anybody on a call, in steps of twenty milliseconds. */
 export interface Party {
-  /** What it says; nothing while it is silent. */
+  /** The party's next frame of sound; nothing while it is silent. */
   speak(): Frame | undefined;
   hear(frame: Frame): void;
-  /** The words of its latest phrase, where this machine knows them: it plays people, and understands nobody. */
+  /** The words of the latest phrase. Only played people have them: the exchange recognises no speech. */
   said?(): string;
 }
 
-/** More than this much late sound is dropped: people rather miss a word than talk over each other. */
+/** Late sound beyond this many frames is dropped: missing a word is better than talking over each other. */
 const MAX_WAITING = 6;
 
-/** Sound that comes in its own time, taken out at the room's pace. */
+/** Holds sound that arrives irregularly until the room takes it at its own pace. */
 export class Inlet {
   private readonly waiting: Frame[] = [];
   push(frame: Frame): void {
@@ -24,7 +24,7 @@ export class Inlet {
   }
 }
 
-/** The two ends of a wire between two rooms. */
+/** Connects two rooms: each end passes on what the other room says. */
 export function trunk(): [Party, Party] {
   const [there, back] = [new Inlet(), new Inlet()];
   return [

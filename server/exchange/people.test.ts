@@ -35,7 +35,7 @@ test.each<[string, string[]]>([
   far.hangUp();
 });
 
-/** Runs a room for a while and gives what `listener` heard. */
+/** Runs a room for some seconds and returns what `listener` heard. */
 function listen(seconds: number, ...parties: Party[]): Frame[] {
   const room = new Room();
   const heard: Frame[] = [];
@@ -45,7 +45,7 @@ function listen(seconds: number, ...parties: Party[]): Frame[] {
   return heard;
 }
 
-/** Silent but for the given seconds. */
+/** Speaks only within the given seconds. */
 function speaker(pitch: number, from: number, to: number): Party {
   const tone = new Tone([pitch]);
   let time = 0;

@@ -2,10 +2,10 @@ import type { Party } from "./party";
 import { FRAME_MS, type Frame, loudness } from "./sound/frame";
 import { Tone } from "./sound/tone";
 
-/** What happens when one of the test numbers is called: its last four digits decide. */
+/** What happens when a test number is called. The last four digits decide. */
 export interface Behaviour {
   readonly answersAfterMs?: number;
-  /** Instead of an answer. */
+  /** The call fails in this way and isn't answered. */
   readonly fails?: "busy" | "no_answer" | "failed";
   readonly failsAfterMs?: number;
   readonly answeredBy?: "machine_start" | "fax";
@@ -25,7 +25,7 @@ const BEHAVIOURS: Record<string, Behaviour> = {
 
 export const behaviourOf = (number: string): Behaviour => BEHAVIOURS[number.slice(-4)] ?? { answersAfterMs: 4000 };
 
-/** Each number has a pitch of its own, so that one hears who is there. */
+/** Each number has its own pitch, so that a test can hear who is on the call. */
 export const pitchOf = (number: string): number => 400 + Number(number.slice(-2)) * 12;
 
 const SPOKEN_LOUDNESS = 0.02;
@@ -64,7 +64,7 @@ export function person(number: string): Party {
       return time < phraseEnd && !isBetweenSyllables ? frame : undefined;
     },
     hear: (frame) => {
-      // Who is spoken to in a pause waits for the end of it.
+      // A person who is spoken to while pausing waits until the other has finished.
       if (time >= phraseEnd && loudness(frame) > SPOKEN_LOUDNESS)
         pauseEnd = Math.min(time + PAUSE_MS, phraseEnd + 6000);
     },

@@ -18,7 +18,7 @@ const QUIET = 0.01;
 const QUIET_MS = 1000;
 const PATIENCE_MS = 15_000;
 
-/** Lets a machine finish its greeting first. */
+/** Plays a recording to an answering machine, after its greeting. */
 export function message(frames: readonly Frame[], onEnd: () => void): Party {
   const recording = playback(frames, onEnd);
   let waited = 0;

@@ -1,7 +1,7 @@
 import { FRAME_MS, type Frame } from "./sound/frame";
 import { encodeWav } from "./sound/wav";
 
-/** Long calls are kept in parts, each small enough to be sent at once. */
+/** Long recordings are split, so that each part can be sent in one request. */
 const PART_FRAMES = (15 * 60_000) / FRAME_MS;
 
 export interface Recorder {

@@ -1,7 +1,7 @@
 import type { ConnectedLeg } from "./legs";
 import type { Line } from "./line";
 
-/** A call that rings at every device of one member. */
+/** A call that rings on every device of one member. */
 export interface Ring {
   readonly membershipId: string;
   readonly voiceCallId: string;
@@ -14,11 +14,11 @@ export interface Ring {
 interface Ringing {
   readonly ring: Ring;
   readonly patience: ReturnType<typeof setTimeout>;
-  /** Each device has a token of its own, which tells where the call was taken. */
+  /** Each device gets its own token, which tells on which one the call was answered. */
   readonly tokens: Map<Line, string>;
 }
 
-/** Who can be rung, and who is. */
+/** Keeps which devices can ring, and which calls are ringing. */
 export function makeRings() {
   const registered = new Set<Line>();
   const ringing = new Set<Ringing>();
@@ -30,7 +30,7 @@ export function makeRings() {
     line.send({ type: "incoming", connectToken, from, to, voiceCallId });
   };
 
-  /** The device that took the call knows by itself when it has left the hook. */
+  /** The device that answered stops ringing by itself. */
   const stop = (entry: Ringing, taken?: string): Ring | undefined => {
     if (!ringing.delete(entry)) return undefined;
     clearTimeout(entry.patience);
@@ -40,21 +40,21 @@ export function makeRings() {
     return entry.ring;
   };
 
-  /** Only the member who is rung may take or decline a call. */
+  /** Only the member whose devices ring may answer or decline the call. */
   const find = (connectToken: string, { membershipId }: Line) =>
     [...ringing].find(
       ({ ring, tokens }) => ring.membershipId === membershipId && [...tokens.values()].includes(connectToken),
     );
 
   return {
-    /** A device that comes while the telephone rings joins in. */
+    /** A device that registers while a call is ringing rings too. */
     register: (line: Line) => {
       registered.add(line);
       line.send({ type: "registered" });
       for (const entry of ringing) if (entry.ring.membershipId === line.membershipId) ringAt(line, entry);
     },
     unregister: (line: Line) => void registered.delete(line),
-    /** Gives what ends the ringing. */
+    /** Returns a function that ends the ringing. */
     start: (ring: Ring, patienceMs: number): (() => void) => {
       const entry: Ringing = {
         ring,

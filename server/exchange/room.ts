@@ -1,13 +1,13 @@
 import type { Party } from "./party";
 import { clamp, FRAME_SAMPLES, type Frame, silence } from "./sound/frame";
 
-/** Joins the sound of a call: each party hears all others, a held one neither hears nor is heard. */
+/** Mixes the sound of a call: each party hears all others; a held party neither hears nor is heard. */
 export class Room {
   private readonly parties = new Set<Party>();
   private readonly held = new Set<Party>();
-  /** Hears everybody, while nobody is on hold: what is said then isn't meant for all. */
+  /** Gets everybody's sound, but none while a party is on hold: what is said then isn't meant for all. */
   recorder: ((frame: Frame) => void) | undefined;
-  /** Told what each party says, for whoever shows who speaks. */
+  /** Called with each party's sound, to show who is speaking. */
   onSpoken: ((party: Party, frame: Frame | undefined) => void) | undefined;
 
   add(party: Party): void {
@@ -28,7 +28,7 @@ export class Room {
     const total = new Int32Array(FRAME_SAMPLES);
     const spoken = new Map<Party, Frame | undefined>();
     for (const party of this.parties) {
-      // Taken also from those on hold, or they would be heard late afterwards.
+      // Read from held parties too: otherwise their sound would pile up and be heard late.
       const said = party.speak();
       const frame = this.held.has(party) ? undefined : said;
       spoken.set(party, frame);

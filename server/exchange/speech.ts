@@ -4,7 +4,7 @@ const LOUD = 0.015;
 const BEGIN_MS = 100;
 const END_MS = 700;
 
-/** Notices when somebody begins and stops to speak; single words and short breaths don't count. */
+/** Reports when a party begins and stops speaking; single words and short breaths don't count. */
 export function watchSpeech(onChange: (speaking: boolean) => void): (frame: Frame | undefined) => void {
   let isSpeaking = false;
   let otherwiseMs = 0;

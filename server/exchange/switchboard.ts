@@ -22,7 +22,7 @@ const REASONS: Partial<Record<TerminalStatus, string>> = { busy: "Busy", no_answ
 
 type Message<Type extends DeviceMessage["type"]> = Extract<DeviceMessage, { type: Type }>;
 type Command<Type extends ExchangeCommand["type"]> = Extract<ExchangeCommand, { type: Type }>;
-/** What is wished of calls; orders are the ledger's. */
+/** The backend's commands about calls; orders are handled by the ledger. */
 export type CallCommand = Exclude<ExchangeCommand, { type: "order" | "findOrder" | "giveBack" }>;
 
 interface Arrival {
@@ -33,14 +33,14 @@ interface Arrival {
   /** Nobody answers: how long the greeting is that the caller hears now. */
   readonly onGreeting?: (ms: number) => void;
   readonly onEnd: () => void;
-  /** Goes to the recording at once. */
+  /** The caller goes to the recording at once, without ringing. */
   readonly voicemail?: boolean;
 }
 
-/** Joins devices, telephones and the backend's wishes. */
+/** Connects devices and telephones, and carries out the backend's commands. */
 export class Switchboard implements LineEvents {
   private readonly conferences = new Map<string, Conference>();
-  /** Rooms that no member is in any more. */
+  /** Rooms whose member has left while a message still plays there. */
   private readonly looseRooms = new Set<Room>();
   private readonly legs = makeLegs();
   private readonly rings = makeRings();
@@ -50,7 +50,7 @@ export class Switchboard implements LineEvents {
     this.backend = backend;
   }
 
-  /** Carries the sound of one frame. False when there is no call. */
+  /** Moves every call on by one frame. Returns false when there is no call. */
   tick(): boolean {
     for (const { room } of this.conferences.values()) room.tick();
     for (const room of this.looseRooms) room.tick();
@@ -61,7 +61,7 @@ export class Switchboard implements LineEvents {
     for (const conference of this.conferences.values()) conference.end("completed");
   }
 
-  // What devices ask
+  // Requests of devices
 
   readonly onLost = (line: Line): void => {
     this.rings.unregister(line);
@@ -88,7 +88,7 @@ export class Switchboard implements LineEvents {
         return this.mute(line, asked);
       case "digits":
       case "token":
-        // Nobody here listens to keypad tones; tokens are the line's own affair.
+        // The exchange has no use for keypad tones; tokens are handled by the line.
         return undefined;
       default:
         return asked satisfies never;
@@ -112,13 +112,13 @@ export class Switchboard implements LineEvents {
       const refusal = error instanceof Error ? error.message : "The call was refused.";
       line.send({ type: "ended", leg: id, error: { code: EXCHANGE_CODES.refused, message: refusal } });
       this.hangUp(line, id);
-      // It may have begun there all the same, and would ring for ever.
+      // The backend may have stored the call all the same, which would then ring for ever.
       const ended = { voiceCallId, membershipId, terminalStatus: "failed" as const, at: Date.now() };
       if (!(error instanceof Refused)) this.backend.tell("callEnded", ended);
     }
   }
 
-  /** Devices choose the names of their calls: another member's call may go by the same. */
+  /** Devices choose the ids of their calls, so another member's call may have the same id. */
   private hangUp(line: Line, id: string): void {
     const leg = this.legs.of(line, id);
     if (!leg) return;
@@ -166,7 +166,7 @@ export class Switchboard implements LineEvents {
     }
   }
 
-  // What the backend asks
+  // Commands of the backend
 
   async run(command: CallCommand): Promise<void> {
     if (command.type === "callIn") return this.callIn(command);
@@ -189,7 +189,7 @@ export class Switchboard implements LineEvents {
   private async invite(conference: Conference, { label, target, from }: Command<"invite">): Promise<void> {
     if ("phoneNumber" in target) {
       return this.dial(conference, label, { from, to: target.phoneNumber }).catch((error: unknown) => {
-        // Somebody who never comes would keep the call open after all others have left.
+        // A participant who never joins would keep the call open after all others have left.
         conference.leave(label, "failed");
         throw error;
       });
@@ -199,7 +199,7 @@ export class Switchboard implements LineEvents {
     this.ringMember(conference, label, target.membershipId, { from, to: from }, unanswered);
   }
 
-  /** The member is free at once, while the other party still hears the message. */
+  /** The member leaves the call at once, while the other party still hears the message. */
   private leaveMessage(conference: Conference, frames: readonly Frame[]): void {
     const callee = conference.take("callee");
     conference.end("voicemail");
@@ -217,12 +217,12 @@ export class Switchboard implements LineEvents {
   private async callIn({ from, to, voicemail }: Command<"callIn">): Promise<void> {
     const caller = person(from);
     let line: FarEnd | null = null;
-    // Whoever hears a greeting speaks after it.
+    // A caller who hears a greeting speaks after it.
     const onGreeting = (ms: number) => void setTimeout(() => line?.hangUp(), ms + MESSAGE_MS + RING_MS / 5);
     const nothing = () => undefined;
     line = await this.receive({ from, to, caller, voicemail, onAnswer: nothing, onGreeting, onEnd: nothing });
     if (!line) throw new Error("Nobody has this number.");
-    // Who soon hangs up when called doesn't wait long for an answer either.
+    // A test number that hangs up soon when it is called doesn't wait long as a caller either.
     const { hangsUpAfterMs } = behaviourOf(from);
     if (hangsUpAfterMs) setTimeout(() => line?.hangUp(), hangsUpAfterMs);
   }
@@ -274,11 +274,11 @@ export class Switchboard implements LineEvents {
       onEnd: () => events.onEnd("no_answer"),
     });
     far ??= dialTestNumber(to, events);
-    // The caller may have given up while the number was looked up.
+    // The caller may have hung up while the number was looked up.
     if (!conference.has(label)) far.hangUp();
   }
 
-  /** Nothing for a number that is none of ours. */
+  /** Returns nothing for a number that isn't ours. */
   private async receive({ from, to, caller, voicemail, onAnswer, onGreeting, onEnd }: Arrival): Promise<FarEnd | null> {
     const arrived = await this.backend.ask("callArrived", { from, to, at: Date.now() });
     if (!arrived) return null;

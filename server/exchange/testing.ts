@@ -22,7 +22,7 @@ export const tokenFor = (membershipId: string, seconds = 60) =>
 
 export type Told = Record<string, unknown> & { report: string };
 
-/** A backend that answers as the test says, refuses with an `error` or fails, and writes down what it was told. */
+/** Plays a backend that answers as the test says, refuses with an `error` or fails, and keeps the reports it got. */
 export async function playBackend(answer: (told: Told) => unknown) {
   const told: Told[] = [];
   const server = createServer((request, response) => {
@@ -50,7 +50,7 @@ export async function playBackend(answer: (told: Told) => unknown) {
   return { url: `http://127.0.0.1:${port}`, told, close: () => server.close() };
 }
 
-/** A device that says one pitch all the time. */
+/** A device that sends one pitch all the time. */
 export class TestPhone {
   readonly heard: ExchangeMessage[] = [];
   private readonly socket: WebSocket;
@@ -71,7 +71,7 @@ export class TestPhone {
     this.socket.send(JSON.stringify(message));
   }
 
-  /** The next message of this kind, also one that has come already. */
+  /** Returns the next message of this kind, or one that has arrived already. */
   async next<Type extends ExchangeMessage["type"]>(type: Type): Promise<Extract<ExchangeMessage, { type: Type }>> {
     return new Promise((resolve) => {
       const check = () => {
@@ -111,7 +111,7 @@ export class TestPhone {
     this.endings.push(stop);
   }
 
-  /** Which of the pitches are in the last quarter of a second. */
+  /** Which of the pitches were heard in the last quarter of a second. */
   hears(pitches: readonly number[]): number[] {
     const samples = this.sound.slice(-RATE / 4);
     return pitches.filter((pitch) => {

@@ -7,7 +7,7 @@ export interface TokenHolder {
 
 export type TokenReader = (token: string) => Promise<TokenHolder | "expired" | "invalid">;
 
-/** Tokens are made by the web service with the key that both got at the start. */
+/** The web service makes the tokens, with the key that both programs got at the start. */
 export const tokenReader =
   (key: string): TokenReader =>
   async (token) => {

@@ -6,16 +6,16 @@ import { encodeWav } from "./sound/wav";
 const BEEP_MS = 400;
 const QUIET = 0.01;
 const LONGEST_MS = 120_000;
-/** Who has said nothing for so long has finished. */
+/** A caller who is silent for this long has finished the message. */
 const END_SILENCE_MS = 5000;
 const SHORTEST_SPEECH_MS = 500;
 
 export interface VoicemailBox extends Party {
-  /** The message, if anything was said. */
+  /** Returns the recorded message, or nothing if the caller was silent. */
   readonly finish: () => Buffer | undefined;
 }
 
-/** Greets the caller, beeps and writes down what is said. */
+/** Greets the caller, beeps and records the message. */
 export function voicemailBox(greeting: readonly Frame[], onDone: () => void): VoicemailBox {
   const beep = new Tone([1000]);
   const heard: Frame[] = [];

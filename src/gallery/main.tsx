@@ -6,7 +6,7 @@ import type { GallerySection } from "./section";
 
 const loaders = import.meta.glob<{ section: GallerySection }>("./sections/*.tsx");
 
-/** A broken file is left out, so that one person's half-finished page never closes the gallery for all. */
+/** A section that fails to load is left out, so that one unfinished file doesn't break the gallery for everybody. */
 async function loadSections(only: string | null): Promise<Entry[]> {
   const loaded = await Promise.all(
     Object.entries(loaders).map(async ([path, load]) => {

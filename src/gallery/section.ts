@@ -3,7 +3,7 @@ import type { ComponentType } from "react";
 /** One page of the gallery; every file in `sections` exports one as `section`. */
 export type GallerySection = {
   title: string;
-  /** Heading in the list under which the section stands. */
+  /** The heading under which the section is listed. */
   group: string;
   Component: ComponentType;
 };

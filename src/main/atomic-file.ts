@@ -2,7 +2,10 @@ import { randomBytes } from "node:crypto";
 import { mkdir, open, readFile, rename, rm } from "node:fs/promises";
 import { dirname } from "node:path";
 
-/** The file holds either the old text or the new one, whatever happens in between. Only its owner can read it. */
+/**
+ * Replaces the file as a whole: whatever happens meanwhile, it holds either the old text or the new one. Only its owner
+ * can read it.
+ */
 export async function replaceFile(path: string, text: string): Promise<void> {
   const folder = dirname(path);
   await mkdir(folder, { recursive: true, mode: 0o700 });

@@ -15,7 +15,7 @@ const LOAN_KEY = /^[A-Za-z0-9_-]{1,256}$/;
 export interface AppState {
   /** Absent until the first session state is known. */
   sessionKey: string | null | undefined;
-  /** The loan that a call window asked for, until the workspace takes it. */
+  /** The loan that a call window asked to open, until the workspace has opened it. */
   pendingLoan: string | null;
   stopping: boolean;
 }
@@ -32,7 +32,7 @@ interface BridgeContext {
 
 const refuse = (message: string) => Effect.fail(new DesktopInputError(message));
 
-/** Connects every channel of the table with the service behind it. */
+/** Connects every channel to the service that handles it. */
 export const installBridge = (context: BridgeContext): Effect.Effect<void, never, Scope.Scope> =>
   Effect.gen(function* () {
     const { platform, config, services, state, livePages, setBadge, onFocus } = context;
@@ -103,7 +103,7 @@ export const installBridge = (context: BridgeContext): Effect.Effect<void, never
       audio.markReady(audio.window()!);
       windows.sendToApp(IPC.voiceAvailable);
     });
-    // A window that is shutting down has lost its role, but its last word is awaited.
+    // A window that is being closed has lost its role, but its answer is still awaited.
     yield* listen(() =>
       shell.listen(IPC.audioShutdownAck.name, (message, id) => {
         const window = audio.closingWindow(message.page);

@@ -10,20 +10,20 @@ import type {
 /** A window's role follows from the page it shows. */
 export type Role = "app" | "sign-in" | "call" | "audio";
 
-/** The page asks and waits for one answer. What it sends is unknown to the main process until checked. */
+/** The page asks and waits for one answer. The main process has to check what it sends. */
 export interface Invoke<Answer> {
   readonly name: string;
   readonly roles: readonly Role[];
   readonly answer?: Answer;
 }
 
-/** The page tells, nothing comes back. */
+/** The page sends a message and gets no answer. */
 export interface OneWay {
   readonly name: string;
   readonly roles: readonly Role[];
 }
 
-/** The main process tells a page. */
+/** The main process sends a message to a page. */
 export interface Push<Payload> {
   readonly name: string;
   readonly payload?: Payload;
@@ -33,7 +33,10 @@ const invoke = <Answer>(name: string, ...roles: Role[]): Invoke<Answer> => ({ na
 const oneWay = (name: string, ...roles: Role[]): OneWay => ({ name, roles });
 const push = <Payload = undefined>(name: string): Push<Payload> => ({ name });
 
-/** Every channel between pages and main process, with the windows that may use it. Both sides derive from here. */
+/**
+ * Every channel between pages and main process, with the windows that may use it. Types and checks on both sides come
+ * from this table.
+ */
 export const IPC = {
   authRequest: invoke<DesktopResponse>("desktop:auth-request", "app", "sign-in", "call"),
   apiRequest: invoke<DesktopResponse>("desktop:api-request", "app"),
@@ -51,11 +54,11 @@ export const IPC = {
   notificationBadge: oneWay("desktop:notification-badge", "app"),
   voiceSend: oneWay("desktop:voice-send", "app", "call", "audio"),
   audioReady: oneWay("desktop:audio-ready", "audio"),
-  /** Its sender is a window that is being closed and has no role any more; `Audio` knows it. */
+  /** Sent by a window that is being closed and so has no role any more; `Audio` knows it. */
   audioShutdownAck: oneWay("desktop:audio-shutdown-ack"),
-  /** The page has handed over what was typed last. */
+  /** The page has saved what was typed last. */
   left: oneWay("desktop:left", "app"),
-  /** The page can't: what it holds would be lost. */
+  /** The page couldn't save everything: closing it would lose something. */
   unsaved: oneWay("desktop:unsaved", "app"),
 
   sessionChanged: push("desktop:session-changed"),

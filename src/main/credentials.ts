@@ -3,8 +3,8 @@ import type { CredentialStore } from "./storage";
 import { isRecord, parseJson } from "./validation/record";
 
 /**
- * Keychain, credential manager or secret service. On Linux the library would fall back to the kernel's keyring, which
- * forgets at every restart: a key that seems to be missing costs the stored session.
+ * The keychain, credential manager or secret service. On Linux the library would fall back to the kernel's keyring,
+ * which is emptied at every restart: without the key the stored session is lost.
  */
 async function entry(service: string, account: string) {
   const { AsyncEntry } = await import("@napi-rs/keyring");
@@ -19,7 +19,7 @@ export const systemCredentials: CredentialStore = {
 /** For development without a desktop session, where no credential store runs. A packaged program never uses it. */
 export function fileCredentials(path: string): CredentialStore {
   const read = async () => {
-    // Any other failure is told: a key that only seems to be missing costs the stored session.
+    // Any other failure is reported: if it passed for a missing key, the stored session would be lost.
     const value = parseJson((await readIfPresent(path)) ?? "");
     return isRecord(value) ? value : {};
   };

@@ -11,9 +11,9 @@ export interface Dialogs {
   showError: (title: string, error: unknown, window?: Window) => Effect.Effect<void, Failed>;
   /** True when the member wants another try, false when they want to quit. */
   askRetry: (title: string, error: unknown, window?: Window, retryLabel?: string) => Effect.Effect<boolean, Failed>;
-  /** True when the member gives up what isn't saved. */
+  /** True when the member agrees to lose what isn't saved. */
   askLeave: (window: Window) => Effect.Effect<boolean, Failed>;
-  /** True when the member gives up the call that they are on. */
+  /** True when the member agrees to end the call that they are on. */
   askHangUp: Effect.Effect<boolean, Failed>;
 }
 

@@ -1,4 +1,7 @@
-/** A page sent something that we refuse. The message is written for the user and reaches the page as it is. */
+/**
+ * A page sent something that the main process refuses. The message is written for the member and reaches the page
+ * unchanged.
+ */
 export class DesktopInputError extends Error {
   readonly _tag = "DesktopInputError";
   override readonly name = "DesktopInputError";
@@ -14,7 +17,7 @@ export class NativeError extends Error {
   }
 }
 
-/** A failure that nobody needs to search for in the code: its message says all. */
+/** A failure whose message says everything, so that the log needs no stack. */
 export function expected(message: string, cause?: unknown): Error {
   return Object.assign(new Error(message, { cause }), { stack: undefined });
 }

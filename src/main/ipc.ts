@@ -14,7 +14,7 @@ interface BridgeOptions {
   stopping: () => boolean;
 }
 
-/** The sender of a message that has passed the guard. */
+/** The sender of a message, once its role was checked. */
 export interface Sender {
   role: Role;
   page: Message["page"];

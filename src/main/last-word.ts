@@ -6,21 +6,21 @@ import type { Tasks } from "./scope";
 import type { Page, Window } from "./shell/port";
 
 export interface LastWord {
-  /** Lets the page finish what it is at before its window goes. Tells whether it has. */
+  /** Lets the page save its work before its window closes. Tells whether it has. */
   wait: (window: Window) => Effect.Effect<boolean>;
-  /** The page's answer: it is done, or can't be. */
+  /** The page's answer: everything is saved, or can't be. */
   acknowledge: (window: Window, id: unknown, isDone?: boolean) => void;
-  /** The window of this page while its last word is awaited. */
+  /** The window of this page while its answer is awaited. */
   closingWindow: (page: Page) => Window | undefined;
 }
 
 interface LastWordOptions {
   log: Log;
   tasks: Tasks;
-  /** Asks the page; its answer repeats what it was sent. */
+  /** Asks the page. Its answer repeats the id that was sent. */
   ask: Push<string>;
   patience: number;
-  /** Logged when the page wasn't done. */
+  /** Logged when the page couldn't save everything. */
   missing: string;
 }
 
@@ -37,7 +37,7 @@ export function makeLastWord({ log, tasks, ask, patience, missing }: LastWordOpt
       const listeners = [window.page.on("destroyed", gone), window.page.on("process-gone", gone)];
       closing.set(window, { id, end });
       window.page.send(ask.name, id);
-      // A release can't be interrupted, so a time-out around the waiting would itself have to wait.
+      // The release of a resource can't be interrupted, so a time-out around it would have to wait for it too.
       const late = Effect.sync(() => end(false));
       tasks(Effect.andThen(Effect.sleep(patience), late));
       const isDone = yield* Deferred.await(outcome);

@@ -2,15 +2,15 @@ import { DesktopInputError, NativeError } from "./errors";
 
 export type Log = (message: string, error?: unknown) => void;
 
-/** All logging of the main process. Callers needn't think of secrets: they are taken out here. */
+/** All logging of the main process. Secrets are removed here, so callers needn't do it. */
 export const log: Log = (message, error) => {
   const text = error === undefined ? message : `${message} ${errorText(error)}`;
   process.stderr.write(`[velto-desktop] ${redact(text)}\n`);
 };
 
 /**
- * For what is tried again and again, as everything is without a network: the same failure is told once, and anew after it
- * has worked.
+ * For what is tried again and again, such as a connection without a network: the same failure is logged once, and again
+ * only after it has worked in between.
  */
 export function untilItWorks(tell: Log): { failed: (message: string, error: unknown) => void; worked: () => void } {
   const told = new Set<string>();
@@ -26,7 +26,7 @@ export function untilItWorks(tell: Log): { failed: (message: string, error: unkn
 
 /** Names, messages and places only: other members of an error may hold whole requests. */
 function errorText(error: unknown): string {
-  // The wrapper says nothing that its cause doesn't.
+  // The wrapper adds nothing to its cause.
   if (error instanceof NativeError && error.cause !== undefined) return errorText(error.cause);
   if (error instanceof DesktopInputError) return headline(error);
   if (!(error instanceof Error)) return typeof error === "string" ? error : `(${typeof error})`;

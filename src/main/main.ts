@@ -8,13 +8,13 @@ import type { Shell } from "./shell/port";
 
 const dist = resolve(import.meta.dirname, "..");
 
-// The terminal that the program was started from may be gone; that is no failure.
+// The terminal that started the program may be closed by now; writing to it must not end the program.
 process.stderr.on("error", () => {});
 
 const shell = await openShell();
 const keyInFile = !shell.packaged && !hasCredentialStore();
 
-// Electron gets ready only after this module has run to its end, but wants the schemes registered before.
+// Electron is ready only after this module has finished, but the schemes have to be registered before that.
 await new Promise<void>((goOn) => {
   const ended = lockFirst({
     shell,
@@ -61,7 +61,7 @@ async function openShell(): Promise<Shell> {
   });
 }
 
-/** For the person at the terminal: a link to open there must stay whole. */
+/** For the person at the terminal: a link must stay on one line to be opened from there. */
 function say(message: string): void {
   process.stderr.write(`[velto-desktop] ${message}\n`);
 }
@@ -78,7 +78,7 @@ function announce(): void {
   else if (!hasDisplay()) say("For pictures of the windows: npm start -- --screenshots DIR");
 }
 
-/** For looking at the program where there is no screen. */
+/** Saves pictures of the windows on a computer without a screen. */
 function keepPictures(folder: string): void {
   void shell
     .pictures(folder)

@@ -25,11 +25,11 @@ export interface Platform {
   /** The program's own arguments. */
   args: readonly string[];
   userAgent: () => string;
-  /** The services can be asked. Platform and windows start meanwhile. */
+  /** Completes when the web service and the backend can be reached. Platform and windows start meanwhile. */
   served: Promise<void>;
-  /** Ends the program once whoever wants it has agreed to lose what isn't saved. */
+  /** Ends the program, after the member has agreed to lose what isn't saved. */
   quit: () => void;
-  /** All that has to come before the platform starts is done. */
+  /** Called when all that has to happen before the platform's start is done. */
   onStarting: () => void;
   /** The first session state is known and its window is open. */
   onReady: () => void;
@@ -51,7 +51,7 @@ export const openExternal = (shell: Shell, { webUrl }: DesktopConfig, link: unkn
     await shell.openExternal(url);
   });
 
-/** They are released in reverse order: whatever a service needs outlives it. */
+/** Released in reverse order, so that a service never outlives what it needs. */
 export const makeServices = (
   { shell, log, dialogs, credentials, args, userAgent, served, quit }: Platform,
   config: DesktopConfig,

@@ -3,7 +3,7 @@ import type { Message, Page, PageSource } from "./shell/port";
 
 export type PageName = "index" | "sign-in" | "call" | "audio";
 
-/** The pages that currently stand for a role. */
+/** The pages that have a role at the moment. */
 export interface LivePages {
   app?: Page | undefined;
   signIn?: Page | undefined;

@@ -3,11 +3,14 @@ import { DesktopInputError, NativeError } from "./errors";
 import type { Log } from "./log";
 import type { Off } from "./shell/port";
 
-/** Attaches at once and detaches when the surrounding scope closes. */
+/** Attaches a listener at once and detaches it when the surrounding scope closes. */
 export const listen = (attach: () => Off): Effect.Effect<Off, never, Scope.Scope> =>
   Effect.acquireRelease(Effect.sync(attach), (off) => Effect.sync(off));
 
-/** An asynchronous call of platform or network. Refused input keeps its own type, all else is a failed platform call. */
+/**
+ * Wraps an asynchronous call of platform or network. Refused input keeps its own error type; any other error becomes a
+ * failed platform call.
+ */
 export const native = <A>(
   call: (signal: AbortSignal) => Promise<A>,
 ): Effect.Effect<A, NativeError | DesktopInputError> =>
@@ -34,7 +37,7 @@ export const makeTasks = (log: Log): Effect.Effect<Tasks, never, Scope.Scope> =>
         ),
   );
 
-/** For promises handed to the platform: the failure itself instead of a wrapper around it. */
+/** For promises that are passed to the platform: they fail with the original error instead of a wrapper. */
 export async function runAsPromise<A, E>(work: Effect.Effect<A, E>, signal?: AbortSignal): Promise<A> {
   const exit = await Effect.runPromiseExit(work, signal && { signal });
   if (Exit.isSuccess(exit)) return exit.value;

@@ -21,9 +21,9 @@ interface SessionOptions {
 }
 
 /**
- * Starts the platform, connects the pages and lets the windows follow the member's session. Runs until it is
- * interrupted, or until the member gives up on a locked credential store. The order is also that of
- * the stop, backwards: pages lose their bridge only after the audio page has had its last word.
+ * Starts the platform, connects the pages and opens the windows that fit the member's session. Runs until it is
+ * interrupted, or until the member gives up on a locked credential store. The stop runs in the opposite order, so pages
+ * lose their bridge only after the audio page has finished.
  */
 export const serveSession = ({ platform, config, services, installUpdates, onFinishQuit }: SessionOptions) =>
   Effect.gen(function* () {
@@ -60,7 +60,7 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     yield* windows.installPermissions((page) => roleOfContents(page, livePages(), shell.pages));
     yield* installRynProtocol({ shell, webOrigin: config.webUrl, authRequest: auth.authRequest });
 
-    /** A session that was looked at within the last half minute is fresh enough for a window that gains the focus. */
+    /** When a window gets the focus, a session that was read within the last half minute is fresh enough. */
     const onFocus = auth.refreshSession();
     yield* installBridge({ platform, config, services, state, livePages, setBadge, onFocus });
 
@@ -91,8 +91,8 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     yield* listen(() => shell.on("activate", showWindows));
     yield* listen(() => shell.on("resume", () => tasks(auth.refreshSession(true))));
 
-    // Whoever was signed in most likely still is, and nobody else can be: the window loads while the service is asked. Only
-    // a link that the program was started with may sign somebody in first.
+    // A member who was signed in most likely still is, so the window loads while the service is asked. Only a sign-in
+    // link that the program was started with may sign in another member first.
     if (auth.isRemembered() || !args.some(isAppLink)) tasks(show);
     yield* auth.start((key) =>
       Effect.gen(function* () {
@@ -103,10 +103,10 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
         state.sessionKey = key;
         state.pendingLoan = null;
         callWindows.clear();
-        // The stop may begin at any step: no new audio window then, and `windows` opens nothing either.
+        // The stop may begin at any step. From then on no audio window is created, and `windows` opens none either.
         yield* Effect.suspend(() => (state.stopping ? Effect.void : audio.switchSession(key)));
         yield* windows.switchSession(key, onFocus);
-        // Of borrowers' papers nothing stays on a computer that others use.
+        // No borrower's documents stay on a computer that other members use.
         if (isOther) yield* forgetFiles;
         windows.sendToApp(IPC.sessionChanged);
         onReady();
@@ -115,7 +115,7 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
     yield* Effect.never;
   });
 
-/** False when the member would rather quit than try again. */
+/** False when the member chooses to quit instead of trying again. */
 const unlock = (storage: Storage, dialogs: Dialogs): Effect.Effect<boolean, unknown> =>
   Effect.catch(Effect.as(storage.load, true), (error) =>
     Effect.flatMap(dialogs.askRetry("Velto couldn't unlock secure storage", error), (again) =>

@@ -21,7 +21,7 @@ afterEach(() => rm(folder, { recursive: true }));
 const file = () => join(folder, "auth", "session.enc");
 const run = Effect.runPromise;
 
-/** A store as the next start of the program makes it. */
+/** Opens the storage as the next start of the program does. */
 async function open(): Promise<Storage & { close: () => Promise<void> }> {
   const scope = Scope.makeUnsafe();
   const credentials = { get, set: async (_: string, __: string, text: string) => void (key = text) };

@@ -86,7 +86,7 @@ class EncryptedStore {
     this.#options = options;
   }
 
-  /** Everyone who asks meanwhile shares one attempt; nobody's giving up ends it. */
+  /** Callers that ask meanwhile share one attempt; if one gives up, the attempt goes on. */
   async load(): Promise<void> {
     if (this.key) return;
     this.#loading ??= this.#attempt().finally(() => (this.#loading = undefined));
@@ -115,7 +115,7 @@ class EncryptedStore {
     try {
       return new Map(Object.entries(decrypt(text, key)));
     } catch {
-      // Damaged, or written with another key: the member signs in again.
+      // The file is damaged or was written with another key: the member has to sign in again.
       await this.#deleteFile();
       return new Map();
     }
@@ -138,7 +138,7 @@ class EncryptedStore {
     while (this.#persisted < target) await this.#writer;
   }
 
-  /** One pass covers every change that was made until it began. */
+  /** One write covers every change that was made before it began. */
   async #write(): Promise<void> {
     await Promise.resolve();
     while (this.#persisted < this.#accepted) {
@@ -146,7 +146,7 @@ class EncryptedStore {
       await this.#writeOnce().catch((error: StorageError) => this.#report(error));
       this.#persisted = target;
     }
-    // In the same turn as the last look at the counters, so that no change falls between two writers.
+    // In the same turn as the last look at the counters, so that no change is missed between two writes.
     this.#writer = undefined;
   }
 
@@ -161,7 +161,7 @@ class EncryptedStore {
     try {
       this.#options.onWriteError?.(error);
     } catch {
-      // Reporting must not stop the writer.
+      // A failure to report must not stop the writer.
     }
   }
 }

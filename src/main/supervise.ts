@@ -11,8 +11,8 @@ import { makeUpdates, type FinishQuit } from "./updates";
 export type ProgramOptions = Omit<Platform, "dialogs" | "quit">;
 
 /**
- * Carries the program from its lock to its exit code: tells the failures that nobody else catches, and lets everything
- * end in order before the process does.
+ * Runs the program from its lock to its exit code: reports the failures that no other code catches, and ends everything
+ * in order before the process exits.
  */
 export async function supervise(options: ProgramOptions, isFirst: Promise<boolean>): Promise<void> {
   const { shell, log } = options;
@@ -20,7 +20,7 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
   const stop = () => void Deferred.doneUnsafe(quitSignal, Effect.void);
   let isCutShort = false;
   let mayLeave: Effect.Effect<boolean, unknown> = Effect.succeed(true);
-  /** For whoever is there to answer: what they typed and isn't saved is worth a question. Tells whether they leave. */
+  /** Asks the member about unsaved changes, if there is one who can answer. Tells whether the program may quit. */
   const leave = Effect.tap(
     Effect.suspend(() => mayLeave),
     (leaves) => Effect.sync(() => leaves && stop()),
@@ -47,7 +47,7 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
   let finishQuit: FinishQuit = () => false;
 
   const run = Effect.gen(function* () {
-    // Another instance runs; it has our arguments and comes forward.
+    // Another instance is running; it has received our arguments and shows its window.
     if (!(yield* native(() => isFirst))) return;
     const config = yield* native(async () => readDesktopConfig());
     const services = yield* makeServices(platform, config);
@@ -69,7 +69,7 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
       Effect.scoped(serveSession({ platform, config, services, installUpdates, onFinishQuit })),
     );
     yield* Effect.raceFirst(Fiber.await(session), Deferred.await(quitSignal));
-    // Waits for the orderly stop; the services that it needs are released only after it.
+    // Waits for the orderly stop; the services that it needs are released only afterwards.
     yield* Fiber.interrupt(session);
     const exit = yield* Fiber.await(session);
     if (Exit.isFailure(exit) && !Cause.hasInterruptsOnly(exit.cause)) yield* exit;
@@ -78,12 +78,12 @@ export async function supervise(options: ProgramOptions, isFirst: Promise<boolea
   const exit = await Effect.runPromiseExit(Effect.scoped(run));
   const code = Exit.isSuccess(exit) || Cause.hasInterruptsOnly(exit.cause) ? 0 : 1;
   if (Exit.isFailure(exit) && code === 1) {
-    // Whoever wants to quit now needn't find and close the message first.
+    // A member who quits now needn't find and close the message first.
     const quitAgain = new Promise<void>((resolve) => detach.push(onQuit(resolve)));
     await Promise.race([showError("Velto couldn't start", Cause.squash(exit.cause)), quitAgain]);
   }
   for (const off of detach) off();
-  // An installer that the system ends half way leaves no program behind.
+  // If the system interrupted an installer half way, no program would be left.
   if (isCutShort || !finishQuit(code)) shell.exit(code);
 }
 

@@ -30,14 +30,14 @@ export async function platformUpdateClient(): Promise<UpdateClient> {
       return { finished: result.downloadPromise, cancel: () => result.cancellationToken?.cancel() };
     },
     quitAndInstall: (silent, startAgain) => {
-      // On a Mac both arguments are ignored, and this alone counts.
+      // On a Mac both arguments are ignored, and only this setting counts.
       autoUpdater.autoRunAppAfterInstall = startAgain;
       autoUpdater.quitAndInstall(silent, startAgain);
     },
   };
 }
 
-/** Updates are programs: they come over https, or from this very machine in a test. */
+/** Updates are programs, so they may only come over https, or from this computer in a test. */
 export function parseFeed(value: string | undefined): string {
   const url = value && URL.canParse(value) ? new URL(value) : undefined;
   const isLocal = url?.protocol === "http:" && ["127.0.0.1", "localhost", "[::1]"].includes(url.hostname);

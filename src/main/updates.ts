@@ -17,7 +17,7 @@ export interface UpdateEvents {
 /** Finds, downloads and verifies updates; it installs only when told to. */
 export interface UpdateClient {
   on: <K extends keyof UpdateEvents>(event: K, listener: (...values: UpdateEvents[K]) => void) => Off;
-  /** The download that the check began, if any. */
+  /** The download that the check started, if any. */
   check(): Promise<{ finished: Promise<unknown>; cancel(): void } | null>;
   quitAndInstall: (silent: boolean, startAgain: boolean) => void;
 }
@@ -26,18 +26,18 @@ interface UpdatesOptions {
   packaged: boolean;
   client: () => Promise<UpdateClient>;
   log: Log;
-  /** Nobody is asked meanwhile: Enter, meant for their notes, would answer. */
+  /** During a call the member isn't asked, because Enter, typed into their notes, would answer the question. */
   isOnCall: () => boolean;
   /** Asks whether to restart now. */
   prompt: (version: string) => Effect.Effect<boolean, unknown>;
-  /** Tells whether the program ends: the member may still stay with what isn't saved. */
+  /** Tells whether the program ends: the member may stay because of unsaved changes. */
   requestQuit: Effect.Effect<boolean, unknown>;
   /** The platform is about to quit. */
   onQuit: (listener: () => void) => Off;
   exit: (code: number) => void;
 }
 
-/** Offered the exit code at the very end; true when the client ends the process from there. */
+/** Called with the exit code at the very end; true when the update client ends the process itself. */
 export type FinishQuit = (code: number) => boolean;
 
 const nothingToInstall: FinishQuit = () => false;
@@ -75,7 +75,7 @@ export const makeUpdates = (options: UpdatesOptions): Effect.Effect<FinishQuit, 
           Effect.andThen(prompt(version)),
           Effect.flatMap((restart) => {
             if (!restart || closed) return Effect.void;
-            // Known before the quit: the end cuts this task off.
+            // Set before the quit, because the quit interrupts this task.
             restartRequested = true;
             return Effect.map(requestQuit, (quits) => (restartRequested = quits));
           }),

@@ -9,7 +9,7 @@ const PICTURES: Record<string, ReactElement> = {
   "sign-in": <SignInPage />,
 };
 
-/** What a window's document shows until its scripts draw the same. Before that nobody would hear a press of its buttons. */
+/** The HTML that a window shows until its scripts draw the same. Its buttons don't work before that. */
 export function firstPicture(page: string): string {
   const picture = PICTURES[page];
   if (!picture) return "";

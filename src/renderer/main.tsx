@@ -6,12 +6,12 @@ import { App } from "./workspace/app";
 
 const root = document.getElementById("root");
 if (!root) throw new Error("Missing desktop root.");
-// A dialer may wait for hours beside another program: what only moves to be looked at rests meanwhile.
+// The dialer may wait for hours beside another program, so animations pause while the window isn't in use.
 for (const type of ["focus", "blur"])
   window.addEventListener(type, () => document.documentElement.toggleAttribute("data-away", type === "blur"));
 
 createRoot(root, {
-  // React's own report is a number; what was thrown stands beside it.
+  // React's own message is only a number; the original error is logged beside it.
   onRecoverableError: (error, { componentStack }) =>
     console.error("Drawn again after a failure:", (error instanceof Error && error.cause) || error, componentStack),
 }).render(

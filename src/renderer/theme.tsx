@@ -2,7 +2,9 @@ import { ThemeProvider } from "next-themes";
 import type { ReactNode } from "react";
 
 interface ThemeProps {
-  /** In a picture that was drawn beforehand a script finds the colours; in the page itself that would be refused. */
+  /**
+   * In HTML that was drawn beforehand a script sets the colours; the page itself isn't allowed to run such a script.
+   */
   isPicture?: boolean;
   children: ReactNode;
 }

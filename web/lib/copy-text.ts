@@ -4,7 +4,7 @@ type Notice = Parameters<typeof toastManager.add>[0];
 
 interface CopyNotices {
   copied: Notice;
-  /** Without it nothing is said when the system refuses. */
+  /** Shown when the system refuses; without it a refusal isn't reported. */
   refused?: Notice;
 }
 

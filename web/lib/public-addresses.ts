@@ -1,6 +1,6 @@
 import { desktop } from "./desktop";
 
-// Public addresses that the screens lead to or show pictures from. A build may set others.
+// Public addresses that screens link to or load pictures from. A build can replace them.
 
 /** What agencies and investors ask for, document by document. */
 export const GUIDELINES_ADDRESS: string =
@@ -18,7 +18,7 @@ export const ENCOMPASS_KEYS_ADDRESS: string =
 export const DO_PORTAL_ADDRESS: string =
   import.meta.env.VITE_DO_PORTAL_ADDRESS ?? "https://desktoporiginator.fanniemae.com/";
 
-/** Where the backend answers others than this program. Hosted deployments have a name of its own for that. */
+/** Where the backend answers requests from outside this program. Hosted deployments use another host name for that. */
 const httpAddress = (): string =>
   import.meta.env.VITE_HTTP_ADDRESS ?? desktop.config.convexUrl.replace(/\.convex\.cloud$/, ".convex.site");
 

@@ -7,7 +7,7 @@ const VOLUME = 0.04;
 
 let speaker: AudioContext | undefined;
 
-/** Answers a key or a press with a quiet sound. */
+/** Plays a quiet sound for a key or a click. */
 export function play(cue: keyof typeof CUES): void {
   speaker ??= new AudioContext();
   const context = speaker;
@@ -16,7 +16,7 @@ export function play(cue: keyof typeof CUES): void {
   const tone = new OscillatorNode(context, { frequency: from });
   const volume = new GainNode(context, { gain: VOLUME });
   tone.frequency.exponentialRampToValueAtTime(to, end);
-  // To nothing, or the end would crack.
+  // Fades to nothing, or the end of the tone would click.
   volume.gain.exponentialRampToValueAtTime(0.0001, end);
   tone.connect(volume).connect(context.destination);
   tone.start();
@@ -24,7 +24,7 @@ export function play(cue: keyof typeof CUES): void {
   void context.resume();
 }
 
-/** Switches are marked with `data-sound`. Keys, presses and labels all reach the hidden box behind them. */
+/** Switches are marked with `data-sound`. Keys, clicks and labels all change the hidden checkbox behind them. */
 export function playMarkedCues(): () => void {
   const listen = ({ target }: Event) => {
     const control = target instanceof HTMLInputElement && target.previousElementSibling;

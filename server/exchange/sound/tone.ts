@@ -1,6 +1,6 @@
 import { FRAME_SAMPLES, type Frame, RATE } from "./frame";
 
-/** One or more pitches at once, without a break between its frames. */
+/** One or more pitches at once, continuous from frame to frame. */
 export class Tone {
   private readonly pitches: readonly number[];
   private readonly volume: number;

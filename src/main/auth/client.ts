@@ -22,7 +22,7 @@ interface ClientRequest {
   body?: string | undefined;
   signal?: AbortSignal;
   timeoutMs?: number;
-  /** Speaks for another session than the present one, whose cookies then stay as they are. */
+  /** Sends the request with another session than the present one, whose cookies stay unchanged. */
   cookie?: string;
 }
 
@@ -32,11 +32,11 @@ export interface ClientAnswer {
   body: string;
 }
 
-/** Sends one request to the web service as the signed-in member and keeps the cookies that come back. */
+/** Sends a request to the web service as the signed-in member and keeps the cookies of the answer. */
 export type Send = (request: ClientRequest) => Promise<ClientAnswer>;
 
 export function makeClient({ fetch, webUrl, userAgent, cookies, loaded, signal }: ClientOptions): Send {
-  // The first request of a process waits for its network code to be read: better now, while the windows come up.
+  // The first request of a process has to load the network code: this one does it early, while the windows open.
   void globalThis.fetch("data:,").catch(() => {});
   return async ({ url, method = "GET", body, signal: own, timeoutMs = TIMEOUT_MS, cookie: other }) => {
     await loaded();

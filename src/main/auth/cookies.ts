@@ -13,14 +13,14 @@ const ITEM = `${DESKTOP_AUTH.storagePrefix}_cookies`;
 export interface CookieJar {
   /** Empty when nobody is signed in. */
   header: () => string;
-  /** Takes the `set-cookie` headers of an answer. */
+  /** Keeps the cookies of an answer, from its `set-cookie` headers. */
   keep: (headers: readonly string[]) => void;
   clear: () => void;
-  /** Grows with each `clear`: an answer to an earlier request must not bring its session back. */
+  /** Grows with each `clear`, so that a late answer to an earlier request can't bring the old session back. */
   era: () => number;
 }
 
-/** The web service's cookies, in the encrypted store. Names are the service's own affair. */
+/** The web service's cookies, in the encrypted store. Their names are the service's own. */
 export function makeCookieJar(storage: Storage): CookieJar {
   const read = () => {
     const stored = storage.getItem(ITEM);

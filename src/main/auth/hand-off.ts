@@ -20,13 +20,13 @@ interface Pending {
 export interface HandOff {
   /** Address of the sign-in page for a new hand-off. */
   begin: (webUrl: string, options: SignInOptions) => URL;
-  /** What to exchange for a session, or undefined when the code belongs to no sign-in that was begun here. */
+  /** The token to exchange for a session, or undefined when the code belongs to no sign-in that this program began. */
   redeem(code: string): { token: string; state: string; code_verifier: string } | undefined;
 }
 
 /**
- * Any page can open the program's links, so a link counts only with the state of a sign-in that was begun here, once
- * and for a short time. What was begun survives a restart: the link may be what starts the program.
+ * Any web page can open the program's links, so a link counts only with the state of a sign-in that was begun here,
+ * once and for a short time. That state survives a restart, because the link may be what starts the program.
  */
 export function makeHandOff(storage: Storage): HandOff {
   const pending = (): Pending[] => {

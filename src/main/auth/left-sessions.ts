@@ -12,13 +12,13 @@ const RETRY_SECONDS = 60;
 
 interface LeftSessions {
   add: (cookie: string) => void;
-  /** Ends them at the web service; completes when none is left. Never fails. */
+  /** Ends the sessions at the web service; completes when none is left. Never fails. */
   end: Effect.Effect<void>;
 }
 
 /**
- * The sessions that the member has signed out of. Here that counts at once, whether or not the web service can be
- * reached; their cookies are kept until it has ended them too.
+ * Sessions that the member has signed out of. The member is signed out here at once, even if the web service can't be
+ * reached; the cookies are kept until the service has ended these sessions too.
  */
 export function makeLeftSessions(storage: Storage, send: Send, webUrl: string): LeftSessions {
   const url = new URL(SIGN_OUT_PATH, webUrl);
@@ -32,7 +32,7 @@ export function makeLeftSessions(storage: Storage, send: Send, webUrl: string): 
   const endOne = (cookie: string) =>
     native(async (signal) => {
       const { status, body } = await send({ url, method: "POST", body: "{}", cookie, signal });
-      // A refusal settles it too, but not the page of a hotel's network.
+      // A refusal by the service also means that the session is over; a page from a hotel's network doesn't.
       if (status < 500 && status !== 429 && isRecord(parseJson(body)))
         write(read().filter((other) => other !== cookie));
     });

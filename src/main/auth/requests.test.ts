@@ -96,7 +96,7 @@ test("gives voice tokens to signed-in members", async () => {
   await expect(token()).rejects.toThrow("No telephone service is connected.");
   answer(500);
   await expect(token()).rejects.toThrow("Velto couldn't get a voice token. Try again.");
-  // As a hotel's network answers until somebody has paid.
+  // A hotel's network answers like this until the guest has paid.
   answer(200, "<!doctype html><title>Welcome</title>");
   await expect(token()).rejects.toThrow("Velto couldn't get a voice token. Try again.");
   expect(refresh).not.toHaveBeenCalled();

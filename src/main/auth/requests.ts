@@ -25,9 +25,9 @@ export interface RequestOptions {
   send: Send;
   /** The cookie header once the stored session can be read; empty when nobody is signed in. */
   cookie: () => Promise<string>;
-  /** Looks at the session again without anyone waiting. */
+  /** Refreshes the session in the background. */
   refresh: () => void;
-  /** A change got no answer: what became of it shows in the session. */
+  /** Called when a change got no answer: the session will show whether it was made. */
   unanswered: () => void;
   signOut: () => Promise<void>;
 }
@@ -38,7 +38,10 @@ export interface Requests {
   voiceToken: (input: unknown, signal?: AbortSignal) => Promise<VoiceToken>;
 }
 
-/** What pages may ask of the web service. They name path, method and body; the credentials are added here. */
+/**
+ * The requests that pages may make to the web service. Pages name path, method and body; the credentials are added
+ * here.
+ */
 export function makeRequests({
   fetch,
   webUrl,
@@ -62,7 +65,7 @@ export function makeRequests({
       });
       if (isRedirect(status)) throw new DesktopInputError("Auth redirects are not allowed.");
       if (body.length > MAX_AUTH_RESPONSE_CHARS) throw new DesktopInputError("The auth response was too large.");
-      // A session that ended elsewhere shows by its refusals, and to a page that reads it by being gone.
+      // A session that was ended elsewhere shows when requests are refused, or when the page reads an empty session.
       const hasEnded = status === 401 || (request.url.pathname === SESSION_PATH && parseJson(body) === null);
       if (hasEnded || (request.method !== "GET" && status < 400)) refresh();
       return { status, body: redactAuthResponseBody(request.url.pathname, body) };
@@ -97,7 +100,8 @@ export function makeRequests({
       })
         .then(async (response) => ({ status: response.status, body: await response.text() }))
         .catch((error: unknown) => {
-          // Naming the time-out here also keeps it: a combined signal alone lets it be collected before it fires.
+          // The time-out needs a reference of its own: held by the combined signal alone, it could be collected before
+          // it fires.
           const cause: unknown = timeout.aborted ? timeout.reason : error;
           throw new Error("Unable to connect to voice. Check your connection and try again.", { cause });
         });
@@ -105,7 +109,7 @@ export function makeRequests({
         refresh();
         throw new Error("Your Velto session expired. Sign in again to use voice.");
       }
-      // Borrowers have none.
+      // Borrowers have no telephone.
       if (status === 501 || status === 403) throw new DesktopInputError(NO_TELEPHONE);
       const answer = parseJson(body);
       if (status < 200 || status > 299 || answer === undefined)

@@ -18,7 +18,7 @@ interface Scene {
   shell: FakeShell;
   keys: (string | null | undefined)[];
   pushed: unknown[];
-  /** Lets the watch begin and waits for the first answer. */
+  /** Starts to watch the session and waits for the first answer. */
   start: Effect.Effect<unknown, unknown>;
   looks: (count: number) => Effect.Effect<void>;
 }
@@ -51,7 +51,7 @@ function scene(play: (scene: Scene) => Effect.Effect<unknown, unknown>, items: R
         expect(service.requests("/api/auth/get-session")).toHaveLength(count);
         expect(pushed).toHaveLength(count);
       });
-      // The page hears of a state first; what follows from it has its turn now.
+      // The page is told of a state first; what follows from it runs after this.
       await new Promise((resolve) => setImmediate(() => setImmediate(resolve)));
     });
   const played = Effect.flatMap(made, (auth) =>
@@ -133,7 +133,7 @@ test("another organisation shows as soon as the service goes on, when its answer
         delete service.answers["/api/auth/get-session"];
         yield* TestClock.adjust("2 seconds");
         yield* looks(4);
-        // The change itself was slower than the look that met it.
+        // The change took longer than the request that looked for it.
         service.organization = "o2";
         yield* TestClock.adjust("2 seconds");
         yield* looks(5);
@@ -192,7 +192,7 @@ test("signing out counts at once, and at the web service as soon as it answers",
         yield* start;
         yield* looks(1);
         service.answers[path] = (_, response) => void response.destroy();
-        // A look that is under way when the member leaves, and brings a cookie of the old session along.
+        // A request that is under way when the member signs out, and brings back a cookie of the old session.
         let answerLook!: () => void;
         service.answers["/api/auth/get-session"] = (_, response) => {
           answerLook = () =>

@@ -35,11 +35,11 @@ export interface Auth {
   authRequest: (input: unknown) => Answer<DesktopResponse>;
   apiRequest: (input: unknown) => Answer<DesktopResponse>;
   voiceToken: (input: unknown) => Answer<VoiceToken>;
-  /** A session is stored here; only the service knows whether it still holds. */
+  /** Whether a session is stored here; only the service knows whether it is still valid. */
   isRemembered: () => boolean;
-  /** Unless forced, a session seen within the last half minute is good enough. Never fails. */
+  /** Asks the service for the session. Unless forced, an answer of the last half minute is good enough. Never fails. */
   refreshSession: (force?: boolean) => Effect.Effect<void>;
-  /** Watches the session for the life of the service; completes after the first look. */
+  /** Watches the session for the life of the service; completes after the first answer. */
   start: (onSessionKey: SessionWatch["onSessionKey"]) => Effect.Effect<void, unknown>;
 }
 
@@ -49,14 +49,17 @@ interface AuthOptions {
   storage: Storage;
   windows: Pick<Windows, "sendToApp" | "sendToSignIn">;
   log: Log;
-  /** The program's own arguments: the link of a sign-in may have started it. */
+  /** The program's own arguments, which may contain the link of a sign-in. */
   args: readonly string[];
   userAgent: () => string;
   /** The service can be asked; requests wait for it. */
   served: Promise<void>;
 }
 
-/** The only holder of the session: signs in through the system's browser and keeps an eye on what became of it. */
+/**
+ * The only holder of the session: signs the member in through the system's browser and follows the session from then
+ * on.
+ */
 export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope.Scope> =>
   Effect.gen(function* () {
     const { shell, config, storage, windows, log, args, userAgent, served } = options;
@@ -92,18 +95,18 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
       );
     const refresh = () => tasks(refreshSession(true));
     const pursuit = yield* FiberHandle.make();
-    /** What the service didn't answer it may still do, once it goes on. */
+    /** After a change without an answer the service may still carry it out, so the session is read again. */
     const pursue = Effect.gen(function* () {
       const answered = lock.withPermit(Effect.catch(look, () => Effect.succeed(false)));
       while (!(yield* answered)) yield* Effect.sleep(PURSUIT_MS);
-      // A change takes the service longer than this look did.
+      // The service needs longer for a change than for a look at the session.
       yield* Effect.sleep(PURSUIT_MS);
       yield* refreshSession(true);
     });
 
     const cookie = () => loaded().then(cookies.header);
     const leftSessions = makeLeftSessions(storage, send, webUrl);
-    /** Whoever leaves a shared computer must be signed out of it, even if the web service can't be told now. */
+    /** A member who leaves a shared computer must be signed out of it, even if the web service can't be reached. */
     const signOut = async () => {
       const left = await cookie();
       if (left !== "") leftSessions.add(left);
@@ -145,7 +148,7 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
 
     shell.schemes(DESKTOP_AUTH.scheme, RYN_SCHEME);
     if (!shell.linkHandler(DESKTOP_AUTH.scheme)) log("Couldn't register the Velto sign-in protocol.");
-    // macOS hands links over as such; elsewhere they come with the arguments of a start.
+    // macOS reports opened links by an event; other systems pass them as arguments of a new start.
     const onMac = shell.platform === "darwin";
     yield* listen(() =>
       onMac

@@ -8,19 +8,19 @@ const RETRY_DELAYS_MS = [2000, 5000, 15_000, 30_000, 60_000];
 
 export interface SessionWatch {
   store: SessionStore;
-  /** A stored session may be waiting behind a service that is down. */
+  /** A session may be stored while the service is down. */
   hasCookie: () => boolean;
-  /** Looks again without anyone waiting. */
+  /** Reads the session again in the background. */
   refresh: () => void;
   onUser: (user: DesktopUser | null) => void;
   /**
-   * Told once for each new key; the next state waits until it has ended. Undefined as long as nobody could be asked
-   * about the session that is stored.
+   * Called once for each new key; the next state waits until it has finished. Undefined while the service hasn't
+   * answered about the stored session.
    */
   onSessionKey: (key: string | null | undefined) => Effect.Effect<void>;
 }
 
-/** Follows the session for the life of the scope. Of states that arrive meanwhile only the newest counts. */
+/** Follows the session for the life of the scope. When several states arrive meanwhile, only the newest counts. */
 export const watchSession = ({
   store,
   hasCookie,

@@ -20,7 +20,7 @@ export interface SessionState {
 export interface SessionStore {
   /** Tells whether the service has answered. */
   refetch: () => Promise<boolean>;
-  /** The member has signed out here; no answer that is still on its way changes that. */
+  /** The member has signed out here; an answer that is still on its way doesn't change that. */
   end: () => void;
   subscribe: (listener: (state: SessionState) => void) => () => void;
 }
@@ -41,13 +41,13 @@ export function makeSessionStore(send: Send, webUrl: string): SessionStore {
     async refetch() {
       const begun = era;
       try {
-        // No window shows before the first answer.
+        // No window is shown before the first answer.
         const { status, body } = await send({ url, ...(state.pending && { timeoutMs: FIRST_LOOK_MS }) });
         if (era !== begun) return true;
         const data = status === 200 ? sessionOf(parseJson(body)) : undefined;
         if (data !== undefined) settle({ data, error: null });
         else if (status === 401) settle({ data: null, error: { status } });
-        // Also a 200 with some other page in it, as a hotel's network sends.
+        // A 200 with any other page in it, as a hotel's network sends, counts as no answer.
         else settle({ error: status === 200 ? {} : { status } });
         return data !== undefined || status === 401;
       } catch (error) {
@@ -67,13 +67,13 @@ export function makeSessionStore(send: Send, webUrl: string): SessionStore {
   };
 }
 
-/** Null when signed out, undefined when the answer is none of the service's. */
+/** Null when signed out, undefined when the answer isn't the service's own. */
 function sessionOf(value: unknown): SessionData | null | undefined {
   if (value === null) return null;
   return isRecord(value) && "user" in value && "session" in value ? (value as SessionData) : undefined;
 }
 
-/** Names member, session and organisation; null when nobody is signed in. */
+/** Identifies member, session and organisation; null when nobody is signed in. */
 export function sessionKey(data: SessionData | null): string | null {
   if (!data?.user?.id || !data.session?.id) return null;
   return JSON.stringify([data.user.id, data.session.id, data.session.activeOrganizationId ?? null]);

@@ -20,7 +20,7 @@ function isValidOption(key: string, value: unknown, webUrl: string): boolean {
   return !URL_KEYS.includes(key) || staysOn(webUrl, value);
 }
 
-/** The member is signed in when they arrive there, so it must not be somebody else's site. */
+/** The browser is signed in when it opens this address, so it must belong to our own site. */
 function staysOn(webUrl: string, address: string): boolean {
   try {
     return new URL(address, webUrl).origin === webUrl;

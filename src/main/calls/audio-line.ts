@@ -6,12 +6,15 @@ const MAX_QUEUE = 200;
 
 export type Publish = (packet: VoicePacket) => void;
 
-/** The way into one audio page: packets wait until it listens, and none is lost without a word. */
+/**
+ * Sends packets to one audio page. They wait until the page listens; a packet that can't be delivered is answered with
+ * a refusal.
+ */
 export interface AudioLine {
   send: (packet: VoicePacket) => void;
-  /** The page listens now. */
+  /** The page has started to listen. */
   open: () => void;
-  /** The page is gone or going: nothing of what waits will reach it. */
+  /** The page is gone or about to go: waiting packets won't be delivered. */
   close: () => void;
 }
 
@@ -40,7 +43,7 @@ export function makeAudioLine(window: Window, publish: Publish): AudioLine {
   };
 }
 
-/** Only requests have someone waiting. */
+/** Only requests have a sender that waits for an answer. */
 export function refusePacket(packet: VoicePacket, publish: Publish): void {
   if (packet.kind === "request") publish(voiceErrorResponse(packet.id!, UNAVAILABLE));
 }

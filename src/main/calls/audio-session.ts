@@ -16,15 +16,15 @@ interface AudioSessionOptions {
   log: Log;
   tasks: Tasks;
   shutdown: LastWord;
-  /** Held by whoever changes windows. */
+  /** Held while windows are being changed. */
   lock: Semaphore.Semaphore;
-  /** Ends the session's window in order. */
+  /** Closing it ends the session's window in order. */
   scope: Scope.Scope;
-  /** False as soon as another session is wanted, or none. */
+  /** False as soon as another session, or none, is wanted. */
   isCurrent: () => boolean;
 }
 
-/** The audio page that runs now. */
+/** The audio page that is running now. */
 interface LiveAudio {
   readonly window: Window;
   readonly line: AudioLine;

@@ -15,7 +15,7 @@ interface Scene {
   logged: string[];
 }
 
-/** The owner with a clock that a test moves. */
+/** The audio service with a clock that the test moves. */
 const scene = (play: (scene: Scene) => Effect.Effect<unknown>) => {
   const windows: FakeWindow[] = [];
   const published: VoicePacket[] = [];

@@ -20,7 +20,7 @@ export interface Audio {
   switchSession: (key: string | null) => Effect.Effect<void>;
   fromApp: (packet: VoicePacket) => void;
   fromAudio: (window: Window, packet: VoicePacket) => void;
-  /** The audio page listens now. */
+  /** The audio page has started to listen. */
   markReady: (window: Window) => void;
   acknowledgeShutdown: (window: Window, id: unknown) => void;
   closingWindow: (page: Page) => Window | undefined;

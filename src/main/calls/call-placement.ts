@@ -5,7 +5,7 @@ const HEIGHT = 96;
 const GAP = 16;
 const STEP = HEIGHT + GAP;
 
-/** The smallest slot that no window stands in: a new call must not cover an old one. */
+/** The first position without a window, so that a new call doesn't cover an old one. */
 export function freeSlot(taken: readonly number[]): number {
   let slot = 0;
   while (taken.includes(slot)) slot += 1;

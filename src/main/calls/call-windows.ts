@@ -11,7 +11,7 @@ import { guardNavigation } from "../windows/guard-navigation";
 import { freeSlot, placement } from "./call-placement";
 import { snapshotCalls, type VoicePacket } from "./voice-packets";
 
-/** All that a call window may ask of the voice runtime, and only for its own call. */
+/** The only commands that a call window may send to the voice runtime, and only for its own call. */
 const OWN_COMMANDS = ["accept", "reject", "hangup", "setMuted", "setActiveCall", "sendDigits"];
 
 interface Entry {
@@ -26,7 +26,10 @@ export interface CallWindows {
   allows: (page: Page, packet: VoicePacket) => boolean;
   stateFor: (page: Page) => CallState | null;
   contents: () => Page[];
-  /** A call that only rings can still be taken elsewhere, or leave a message. */
+  /**
+   * Whether the member is talking. A call that only rings doesn't count: it can be answered elsewhere or leave a
+   * message.
+   */
   isOnCall: () => boolean;
   show: () => void;
   /** False when there is no live window for the id. */
@@ -63,7 +66,7 @@ export const makeCallWindows = (options: CallWindowsOptions): Effect.Effect<Call
 
     function remove(id: string): void {
       const entry = entries.get(id);
-      // First out of the registry: a window whose call is known refuses to close.
+      // Removed from the registry first, because a window whose call is known refuses to close.
       entries.delete(id);
       if (entry && !entry.window.destroyed()) entry.window.destroy();
     }
@@ -134,7 +137,7 @@ export const makeCallWindows = (options: CallWindowsOptions): Effect.Effect<Call
     };
   });
 
-/** Shows itself once it is painted, without taking the focus from what the member is typing. */
+/** Shows the window once it is painted, without taking the focus from what the member is typing. */
 function openCallWindow({ shell, config }: CallWindowsOptions, bounds: Rect): Window {
   const window = shell.open({ kind: "call", title: "Velto Call", bounds, args: [encodeDesktopConfig(config)] });
   guardNavigation(window.page, shell.pages, "call");

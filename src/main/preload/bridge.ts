@@ -2,7 +2,7 @@ import type { Invoke, OneWay, Push } from "../channels";
 import type { BridgeHost } from "../shell/port";
 import type { Unsubscribe, VoiceTokenInput } from "./desktop-types";
 
-/** The table's channels over one host, typed by the table. */
+/** The channels of the table over one host, with the table's types. */
 export function bridgeOver(host: BridgeHost) {
   return {
     ask: <Answer>(channel: Invoke<Answer>, input?: unknown) => host.invoke(channel.name, input) as Promise<Answer>,
@@ -18,7 +18,7 @@ export function requireFunction(value: unknown, message: string): void {
   if (typeof value !== "function") throw new TypeError(message);
 }
 
-/** A new record with those of the members that the value has: nothing else of the page's object crosses. */
+/** Copies these members of the value into a new record: nothing else of the page's object crosses the bridge. */
 export function pick(value: object | null | undefined, keys: readonly string[]): Record<string, unknown> {
   const source = (value ?? {}) as Record<string, unknown>;
   return Object.fromEntries(keys.filter((key) => source[key] !== undefined).map((key) => [key, source[key]]));

@@ -11,7 +11,7 @@ export function audioBridge(host: BridgeHost): void {
   let ready = false;
 
   on(IPC.audioShutdown, (id) => {
-    // A handler that throws must not keep the others from hanging up their calls.
+    // A handler that throws must not keep the others from ending their calls.
     const handlers = [...shutdownHandlers].map(async ({ run }) => run());
     void Promise.allSettled(handlers).then(() => tell(IPC.audioShutdownAck, id));
   });

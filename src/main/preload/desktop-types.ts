@@ -60,7 +60,10 @@ export interface Desktop {
   readonly config: DesktopConfig;
   getCallState: () => Promise<CallState | null>;
   onCallState: (listener: (state: CallState) => void) => Unsubscribe;
-  /** The window goes as soon as the listener is done, or after a few seconds. One that fails has changes left. */
+  /**
+   * The window closes as soon as the listener has finished, or after a few seconds. A listener that fails has unsaved
+   * changes left.
+   */
   onLeaving: (listener: () => Promise<void>) => Unsubscribe;
   onLoanNavigation: (listener: (loanKey: string) => void) => Unsubscribe;
   onSessionChanged: (listener: () => void) => Unsubscribe;
@@ -104,7 +107,7 @@ export interface SignInFailure {
 
 /** The global `desktopAuth` of the workspace, sign-in and call pages: sign-in through the system browser. */
 export interface DesktopAuth {
-  /** Exchanges a sign-in code by hand, where the link back to the program can't be followed. */
+  /** Exchanges a sign-in code that the member has entered by hand, where the browser's link can't reach the program. */
   authenticate: (input: { token: string }) => Promise<void>;
   getUser: () => Promise<DesktopUser | null>;
   onAuthError: (listener: (failure: SignInFailure) => void) => Unsubscribe;

@@ -4,7 +4,7 @@ import { bridgeOver, pick, requireFunction, voiceTokenOptions } from "./bridge";
 import { decodeDesktopConfig } from "./config";
 import type { Desktop, DesktopAuth, DesktopRequest } from "./desktop-types";
 
-/** Runs before the scripts of the workspace, sign-in and call pages and is their only way out. */
+/** Runs before the scripts of the workspace, sign-in and call pages. Through it alone they reach the main process. */
 export function pageBridge(host: BridgeHost): void {
   markDocument(host.platform);
   host.publish("desktopAuth", authSide(host));

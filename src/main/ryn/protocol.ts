@@ -142,7 +142,7 @@ export function readToken({ status, body }: DesktopResponse): string {
   return token;
 }
 
-/** Hands the answer on as fast as the page takes it; whichever side ends it frees the request. */
+/** Passes the answer on as fast as the page reads it; when either side ends, the request is released. */
 export function ownedBody(
   body: ReadableStream<Uint8Array>,
   controller: AbortController,

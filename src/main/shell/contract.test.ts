@@ -9,7 +9,7 @@ import { checks } from "./contract/checks";
 const source = join(import.meta.dirname, "contract");
 const PATIENCE = 180_000;
 
-/** Electron's program is no part of the installed packages; where somebody has it, it has to pass as well. */
+/** Electron's program isn't among the installed packages; where it is installed, it has to pass too. */
 function electronProgram(): string | null {
   const folder = join(import.meta.dirname, "../../../node_modules/electron");
   const name = join(folder, "path.txt");

@@ -2,11 +2,11 @@ import type { Off } from "./port";
 
 /** Typed listeners for one object; removing twice is harmless, and a listener may remove itself while it runs. */
 export class Emitter<Events extends { [K in keyof Events]: unknown[] }> {
-  // No plain object: it would answer to names such as "constructor" as well.
+  // A map, because a plain object would also have names such as "constructor".
   #listeners = new Map<keyof Events, Set<(...values: unknown[]) => void>>();
 
   on<K extends keyof Events>(event: K, listener: (...values: Events[K]) => void): Off {
-    // A wrapper of its own keeps two registrations of one function apart.
+    // Each registration gets a wrapper of its own, so that one function can be registered twice.
     const entry = (...values: unknown[]): void => listener(...(values as Events[K]));
     const set = this.#listeners.get(event) ?? new Set();
     this.#listeners.set(event, set.add(entry));

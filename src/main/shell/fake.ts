@@ -18,7 +18,7 @@ import type {
   WindowOptions,
 } from "./port";
 
-/** What crosses the bridge is JSON, so that a test notices values which a real page would never get. */
+/** What crosses the bridge is JSON, so a test notices values that a real page would never receive. */
 const crossing = (value: unknown): unknown => (value === undefined ? undefined : JSON.parse(JSON.stringify(value)));
 
 export class FakePage extends Emitter<PageEvents> implements Page {
@@ -57,7 +57,7 @@ export class FakePage extends Emitter<PageEvents> implements Page {
   received(channel: string): unknown[] {
     return this.sent.filter((message) => message.channel === channel).map((message) => message.payload);
   }
-  /** The page follows a link; false when the guard stopped it. */
+  /** The page follows a link; false when that was refused. */
   navigate(url: string, topLevel = true): boolean {
     const refusing = [...this.#rules].find((rule) => !rule.allow(url, topLevel));
     if (refusing && topLevel) refusing.refused(url, "navigation");
@@ -130,7 +130,7 @@ export class FakeWindow extends Emitter<WindowEvents> implements Window {
   }
 }
 
-/** A platform in memory for the services' tests: everything is recorded, and a test plays the user and the pages. */
+/** A platform in memory for the services' tests: it records everything, and the test plays the user and the pages. */
 export class FakeShell extends Emitter<AppEvents> implements Shell {
   platform: NodeJS.Platform = "linux";
   packaged = false;
@@ -148,7 +148,7 @@ export class FakeShell extends Emitter<AppEvents> implements Shell {
   readonly handlers = new Map<string, (message: Message, input: unknown) => Promise<unknown>>();
   /** False plays a second start. */
   lockFree = true;
-  /** Index of the button that the user picks; may wait. */
+  /** Returns the index of the button that the user presses; may wait. */
   answer: (box: MessageBox) => number | Promise<number> = (box) => box.cancelId ?? 0;
   display: Rect = { x: 0, y: 0, width: 1600, height: 1000 };
   microphone = { status: () => "granted", ask: async () => true };

@@ -1,6 +1,6 @@
 import { join, normalize, sep } from "node:path";
 
-/** The file that the path of an address names inside a folder; null when it leads out of it. */
+/** Resolves an address's path to a file in a folder; null when the path leads out of that folder. */
 export function fileBelow(folder: string, pathname: string): string | null {
   try {
     const file = normalize(join(folder, decodeURIComponent(pathname)));

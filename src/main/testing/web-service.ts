@@ -11,7 +11,7 @@ interface Seen {
 
 type Answer = (seen: Seen, response: ServerResponse) => void | Promise<void>;
 
-/** A web service in memory with one member, "u1"; a test replaces single answers and reads what was asked. */
+/** A web service in memory with one member, "u1"; a test can replace single answers and read the requests. */
 export async function startWebService() {
   const seen: Seen[] = [];
   const answers: Record<string, Answer> = {};
@@ -22,7 +22,7 @@ export async function startWebService() {
     answers,
     organization: "o1",
     requests: (path: string) => seen.filter(({ url }) => url.split("?")[0] === path),
-    /** What the browser does after the member has typed their password. */
+    /** Does what the browser does after the member has entered their password. */
     signInPage(address: string): string {
       const query = new URL(address).searchParams;
       const identifier = `code-${codes.size + 1}`;

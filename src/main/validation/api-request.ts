@@ -7,7 +7,7 @@ const MAX_API_BODY = 524_288;
 
 const endpoints: WebEndpoint[] = Object.values(webEndpoints);
 
-/** Lets through what stands in the table of endpoints, and no words beside those that an endpoint knows. */
+/** Allows only the requests in the table of endpoints, with only the parameters that the endpoint knows. */
 export function validateApiRequest(input: unknown, webOrigin: string): ValidRequest {
   ensure(isRecord(input) && hasOnlyKeys(input, ["path", "method", "body"]), "Invalid API request.");
   const { path, body } = input;
@@ -36,7 +36,7 @@ export function validateApiRequest(input: unknown, webOrigin: string): ValidRequ
   return { method, url, body };
 }
 
-/** The query anew from the words that were understood, each of them given once. */
+/** Builds the query anew from the known parameters, each of them once. */
 function readQuery(schema: NonNullable<WebEndpoint["query"]>, query: string): string {
   const given = [...new URLSearchParams(query)];
   const words = Object.fromEntries(given);

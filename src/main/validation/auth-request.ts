@@ -5,7 +5,7 @@ export const AUTH_METHODS = ["GET", "POST", "PUT", "PATCH", "DELETE"];
 export const MAX_AUTH_PATH = 2048;
 const MAX_AUTH_BODY = 1_048_576;
 
-/** The sign-in exchange belongs to the main process alone. */
+/** Only the main process may exchange a sign-in code. */
 export const BLOCKED_AUTH_PATHS = ["/api/auth/electron", "/api/auth/one-time-token"];
 
 const BACKEND_TOKEN_PATH = "/api/auth/convex/token";
@@ -44,7 +44,7 @@ function isAuthPathname(pathname: string): boolean {
   );
 }
 
-/** `%65` for "e" names the same endpoint to the service but slips past a comparison of texts. */
+/** `%65` for "e" names the same endpoint for the service, but a comparison of texts misses it. */
 function hasNeedlessEscape(pathname: string): boolean {
   return [...pathname.matchAll(/%([0-9a-f]{2})/gi)].some(([, code]) =>
     /[A-Za-z0-9\-._~]/.test(String.fromCharCode(Number.parseInt(code!, 16))),
@@ -67,8 +67,8 @@ function resolve(path: string, origin: string): URL | undefined {
 }
 
 /**
- * Session tokens are as good as the cookie, so no page gets one, whichever endpoint answers with it.
- * The short-lived backend token is meant for pages.
+ * A session token is as good as the cookie, so it is removed from every answer to a page. The short-lived backend token
+ * is meant for pages.
  */
 export function redactAuthResponseBody(pathname: string, body: string): string {
   if (body === "" || pathname === BACKEND_TOKEN_PATH) return body;
@@ -78,7 +78,7 @@ export function redactAuthResponseBody(pathname: string, body: string): string {
   return removed || SESSION_PATHS.includes(pathname) ? JSON.stringify(value) : body;
 }
 
-/** Works in place; true when something was removed. */
+/** Changes the value itself; true when something was removed. */
 function removeTokens(value: unknown): boolean {
   if (Array.isArray(value)) return value.map(removeTokens).includes(true);
   if (!isRecord(value)) return false;

@@ -2,10 +2,10 @@ import { DesktopInputError } from "../errors";
 
 const MAX_LINK = 8192;
 const MAIL_ADDRESS = /^[^\s<>@]+@[^\s<>@]+\.[^\s<>@]+$/;
-/** Some mail programs attach local files when a link says `attach=`. */
+/** Some mail programs attach local files when a link contains `attach=`. */
 const MAIL_FIELDS = ["subject", "body", "cc", "bcc"];
 
-/** `label` names the setting in messages. */
+/** `label` is the setting's name in error messages. */
 export function parsePublicOrigin(value: unknown, label: string): string {
   const text = typeof value === "string" ? value.trim() : "";
   if (text === "") throw new DesktopInputError(`${label} is not configured.`);

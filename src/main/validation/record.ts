@@ -1,6 +1,6 @@
 export type PlainRecord = Record<string, unknown>;
 
-/** Lists, dates, maps and class instances are no records: a page can only have sent plain data. */
+/** True for plain objects only: a page can send nothing else, so lists, dates, maps and class instances don't count. */
 export function isRecord(value: unknown): value is PlainRecord {
   if (typeof value !== "object" || value === null) return false;
   const prototype: unknown = Object.getPrototypeOf(value);

@@ -24,10 +24,10 @@ const SETTINGS_URLS = {
   other: "ms-settings:privacy-microphone",
 };
 
-/** The system's own permission, beside the one that a page has in its window. */
+/** The system's own permission for the microphone, which a page needs beside that of its window. */
 export function makeMicrophone({ platform, status, ask, openSettings }: MicrophoneOptions): Microphone {
   const hasPermission = platform === "darwin" || platform === "win32";
-  // One question at a time: who waited reads the answer that the first one got.
+  // One question at a time: callers that waited get the answer to the first one.
   const lock = Semaphore.makeUnsafe(1);
   const failure = (message: string) => (cause: unknown) => new MicrophonePermissionError(message, { cause });
 

@@ -15,11 +15,11 @@ interface RecoveryOptions {
   load: Effect.Effect<void>;
 }
 
-/** Asks the member what to do about a window whose page broke, hangs or didn't come. */
+/** Asks the member what to do about a window whose page crashed, hangs or didn't load. */
 export function offerRecovery(window: Window, { log, dialogs, tasks, quit, quitting, load }: RecoveryOptions): void {
   let asking = false;
   const offerRetry = (title: string, detail: string, label?: string) => {
-    // One failure often raises several events; the member needs one question.
+    // One failure often causes several events, but the member should be asked once.
     if (quitting() || asking) return;
     asking = true;
     tasks(

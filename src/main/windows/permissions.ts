@@ -2,10 +2,10 @@ import type { Role } from "../channels";
 
 const onlyAudio = (media: readonly string[]) => media.every((type) => type === "audio");
 
-/** Nothing is allowed but what stands here. */
+/** Everything that isn't listed here is refused. */
 export function allowedPermission(role: Role | null, permission: string, media: readonly string[]): boolean {
   if (role === "audio") {
-    // Calls: the microphone and the choice of a headset.
+    // Calls need the microphone and the choice of a headset.
     return (permission === "media" && onlyAudio(media)) || permission === "speaker-selection";
   }
   if (role === "app") {

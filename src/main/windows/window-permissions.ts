@@ -13,7 +13,7 @@ export interface WindowPermissions {
   enableMicrophoneAccess: Effect.Effect<MicrophoneStatus>;
 }
 
-/** What a page may use: its role has to allow it, and for the microphone the system as well. */
+/** A page may use something when its role allows it and, for the microphone, the system does too. */
 export function makeWindowPermissions(shell: Shell, log: Log): WindowPermissions {
   const microphone = makeMicrophone({
     platform: shell.platform,

@@ -122,7 +122,7 @@ test("a reload waits for what was typed last, and asks before it takes what can'
       const reload = () => app.page.emit("unsaved", () => (left += 1));
       const asked = () => app.page.received("desktop:leaving");
       reload();
-      // Pressed twice, it is one reload.
+      // Pressing it twice reloads once.
       reload();
       yield* until(() => expect(asked()).toHaveLength(1));
       windows.pageAnswered(app.page, asked()[0], true);

@@ -20,7 +20,7 @@ interface WindowsOptions {
   config: DesktopConfig;
   log: Log;
   dialogs: Dialogs;
-  /** Links that pages try to open or to navigate to. Never fails. */
+  /** Opens a link that a page tried to open or to navigate to. Never fails. */
   openLink: (url: string) => Effect.Effect<void>;
   quit: () => void;
 }
@@ -36,21 +36,21 @@ export interface AudioWindow {
 export interface Windows extends WindowPermissions {
   openApp: (onFocus: FocusAction) => Effect.Effect<void>;
   openSignIn: (onFocus: FocusAction) => Effect.Effect<void>;
-  /** Makes the window for the session key the only one of the two. */
+  /** Closes the other window and opens the one that fits the session. */
   switchSession: (key: string | null, onFocus: FocusAction) => Effect.Effect<void>;
   createAudio: () => AudioWindow;
   appWindow: () => Window | undefined;
   signInWindow: () => Window | undefined;
   sendToApp: <Payload>(channel: Push<Payload>, payload?: Payload) => void;
   sendToSignIn: <Payload>(channel: Push<Payload>, payload?: Payload) => void;
-  /** Lets the workspace hand over what was typed last, before its window goes. Tells whether it has. */
+  /** Lets the workspace save what was typed last before its window closes. Tells whether it has. */
   letPageFinish: Effect.Effect<boolean>;
   /**
-   * The same, for who may still change their mind: false when they stay with what couldn't be stored. What else they
-   * would lose is asked about first.
+   * The same, but the member may decide to stay: false when they stay because something couldn't be saved. `first` asks
+   * about anything else that they would lose.
    */
   mayLeave: (first?: Effect.Effect<boolean, unknown>) => Effect.Effect<boolean, unknown>;
-  /** What the page said to that: it is done, or holds something that would be lost. */
+  /** The page's answer: everything is saved, or something would be lost. */
   pageAnswered: (page: Page, id: unknown, isDone: boolean) => void;
   /** From now on no window opens and closing is no longer prevented. */
   beginQuit: () => void;
@@ -95,7 +95,7 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
       patience: 3000,
       missing: "The workspace has changes that aren't saved.",
     });
-    /** Windows whose page didn't come: nothing can be lost there. */
+    /** Windows whose page didn't load: nothing can be lost there. */
     const empty = new Set<Window>();
     const letPageFinish = Effect.suspend(() => {
       const window = current("index");
@@ -111,7 +111,7 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
           const isDone = yield* letPageFinish;
           const window = current("index");
           if (isDone || !window) return true;
-          // Whoever is asked about a page must see it.
+          // The member must see the page that the question is about.
           window.show();
           return yield* options.dialogs.askLeave(window);
         });
@@ -177,7 +177,7 @@ export const makeWindows = (options: WindowsOptions): Effect.Effect<Windows, nev
             selected = wanted;
             if (wanted === "sign-in") yield* letPageFinish;
             destroy(wanted === "index" ? "sign-in" : "index");
-            // The first one may have been open, and even hidden again, before the session was known.
+            // The first window may have been opened, and even hidden again, before the session was known.
             const isOther = previous !== undefined && wanted !== previous;
             if (isOther || !current(wanted)) yield* openWindow(wanted, onFocus);
           }),
@@ -220,7 +220,7 @@ function revealWhenReady(window: Window, tasks: Tasks, onRevealed: () => void): 
   tasks(Effect.andThen(Effect.sleep(REVEAL_AFTER_MS), Effect.sync(reveal)));
 }
 
-/** The hidden window of the audio page. Who asks for it owns it. */
+/** The hidden window of the audio page. The caller has to close it. */
 function createAudio(shell: Shell, config: DesktopConfig): AudioWindow {
   const window = shell.open({
     kind: "audio",

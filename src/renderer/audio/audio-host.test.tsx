@@ -12,7 +12,7 @@ afterEach(async () => {
   for (const end of endings.splice(0)) await end();
 });
 
-/** The workspace's client and the audio page's host on one wire, with a played telephone behind them. */
+/** The workspace's client and the audio page's host, connected to each other, with a fake telephone behind them. */
 async function connect({ isEarly = false } = {}) {
   const { phone, layers } = fakePhone();
   const toHost = new Set<(packet: unknown) => void>();

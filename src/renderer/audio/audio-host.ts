@@ -20,7 +20,7 @@ type Command<Type extends VoiceCommand["type"]> = Extract<VoiceCommand, { type: 
 
 const decode = Schema.decodeUnknownPromise(VoiceCommand);
 
-/** Serves the one runtime of this machine to the other pages, which reach it by requests only. */
+/** Runs the one voice runtime of this computer. The other pages reach it by requests only. */
 export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceClient) {
   const handOff = makeHandOff();
   let serving: { readonly client: VoiceClient; readonly off: () => void } | undefined;
@@ -32,7 +32,7 @@ export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceCl
   function publish({ getSnapshot }: VoiceClient): void {
     const { latestIssue } = getSnapshot();
     const snapshot = encodeSnapshot(getSnapshot());
-    // The same trouble once more is news, which only its absence in between can tell.
+    // The same issue is reported again only if it was gone in between.
     const isRepeated =
       latestIssue !== null && latestIssue !== told && isSameIssue(snapshot.latestIssue, encodeIssue(told));
     if (isRepeated) emit({ type: "snapshot", snapshot: { ...snapshot, latestIssue: null } });
@@ -40,7 +40,7 @@ export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceCl
     told = latestIssue;
   }
 
-  /** What all pages have heard. Between two calls it stays the same for hours. */
+  /** The last snapshot that was sent to the pages. Between calls it doesn't change for hours. */
   let heard = "";
   const meter = setInterval(() => {
     if (!serving) return;
@@ -73,7 +73,7 @@ export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceCl
     serving = undefined;
     former?.off();
     handOff.failAll("Voice session ended.");
-    // The windows of its calls have no other way to learn that nobody is on the line any more.
+    // Otherwise the windows of its calls wouldn't learn that these have ended.
     if (former) emit({ type: "snapshot", snapshot: encodeSnapshot(initialVoiceSnapshot) });
     await former?.client.dispose();
     return SUCCESS;
@@ -104,7 +104,7 @@ export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceCl
         handOff.deliver(command.id, command.voiceCallId);
         return SUCCESS;
       case "failCall":
-        // The call then ends for this reason. Hung up at once, it would seem that the member wished it.
+        // The call then ends with this reason. If it were hung up at once, it would look as if the member had ended it.
         if (handOff.fail(command.id, command.message)) await gone(client, command.id);
         return actions.hangup(command.id);
       case "placeCall":
@@ -145,7 +145,7 @@ export function createAudioHost(bridge: AudioBridge, createClient: () => VoiceCl
   return { shutdown };
 }
 
-/** The call has left the snapshot, or takes too long to. */
+/** Completes when the call has left the snapshot, or when that takes too long. */
 const gone = (client: VoiceClient, id: string) =>
   new Promise<void>((resolve) => {
     const finish = () => {

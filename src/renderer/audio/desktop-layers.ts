@@ -6,7 +6,7 @@ import type { DesktopAudio, MicrophoneStatus } from "../../main/preload/desktop-
 
 const UNCHECKED = "Unable to check microphone access. Restart Velto and try again.";
 
-/** The browser's sound devices, but the microphone only with the system's permission. */
+/** The browser's sound devices; the microphone also needs the system's permission. */
 export const desktopAudioLayer = ({
   platform,
   requestMicrophoneAccess,
@@ -41,7 +41,7 @@ function adviceFor(status: "denied" | "restricted", platform: string): string {
     : "Allow desktop apps to use your microphone in Settings > Privacy & security > Microphone, then enable it again.";
 }
 
-/** What the bridge puts before the main process's own sentence. */
+/** The bridge puts this text before the main process's own sentence. */
 const TRANSPORT_PREFIX = /^Error invoking remote method 'desktop:voice-token': (Error: )?/;
 
 /** Tokens come from the main process, which holds the session. */

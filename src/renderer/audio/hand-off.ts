@@ -2,7 +2,7 @@ import { RuleError } from "@velto/utils/rule-error";
 import { pendingCalls } from "@velto/voice/bridge/pending-calls";
 import type { CreateCall } from "@velto/voice/client/voice-client";
 
-/** A call's record, awaited by the runtime. */
+/** A call's record that the runtime waits for. */
 class ExpectedRecord {
   deliver!: (voiceCallId: string) => void;
   fail!: (message: string) => void;
@@ -12,14 +12,14 @@ class ExpectedRecord {
   });
 }
 
-/** Joins a call that shows already with its record, which the page that started the call is still making. */
+/** Joins a call that is already shown with its record, which the page that placed the call is still creating. */
 export function makeHandOff() {
   const expected = pendingCalls<ExpectedRecord>((record) => record.fail("Call creation cancelled."));
 
   return {
     compare: expected.compare,
     deliver: (id: string, voiceCallId: string) => expected.get(id)?.deliver(voiceCallId),
-    /** True when somebody waited. */
+    /** True when the runtime was waiting for this record. */
     fail: (id: string, message: string): boolean => {
       const record = expected.get(id);
       if (!record) return false;
@@ -31,11 +31,11 @@ export function makeHandOff() {
       for (const record of expected.all()) record.fail(message);
       expected.dropAll();
     },
-    /** Gives the runtime's way to wait for the record. */
+    /** Returns the function by which the runtime waits for the record. */
     expect: (id: string): CreateCall => {
       if (expected.get(id)) throw new Error("This call is already being created.");
       const record = new ExpectedRecord();
-      // Without a call nobody waits for it.
+      // Once the call is gone, no code waits for this promise.
       record.id.catch(() => undefined);
       expected.add(id, record);
       return async (signal) => {

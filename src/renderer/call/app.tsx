@@ -13,7 +13,7 @@ import { awaitedColleague } from "@/lib/voice/awaited-colleague";
 import type { CallState } from "../../main/preload/desktop-types";
 import { CallWindow } from "./call-window";
 
-/** The floating window of one call. It has no telephone of its own: the audio page has it. */
+/** The floating window of one call. The telephone itself runs in the audio page. */
 export function App() {
   const { state, failure } = useCallState();
   if (!state)
@@ -27,7 +27,7 @@ export function App() {
     <QueryClientProvider client={queryClient}>
       <ConvexProviderWithAuth client={convex} useAuth={useAuth}>
         <PageHabits />
-        {/* The call can be answered and ended whatever its record does. */}
+        {/* The call can be answered and ended even if its record can't be read. */}
         <ErrorBoundary resetKeys={[id]} fallback={<CallWindow state={state} loanKey={loanKey} />}>
           <CallDetails state={state} />
         </ErrorBoundary>
@@ -50,7 +50,7 @@ function useCallState(): { state: CallState | undefined; failure: string } {
   const [state, setState] = useState<CallState>();
   const [failure, setFailure] = useState("");
   useEffect(() => {
-    // What is pushed meanwhile is newer than the answer to the question.
+    // A state that is pushed while the answer is on its way is newer than that answer.
     let isOpen = true;
     const off = desktop.onCallState((next) => {
       isOpen = false;

@@ -25,7 +25,7 @@ function statusOf({ call, startedAt }: CallState, now: number): string {
   }
 }
 
-/** The two lines of the window: who, and how the call stands. */
+/** The two lines of the window: the caller's name, and the state of the call. */
 export function callTexts(state: CallState, displayName: string | undefined, now: number) {
   const { call } = state;
   const phone = parseAnyPhone(call.direction === "inbound" ? call.from : call.to)?.formatted;

@@ -34,12 +34,13 @@ export function CallWindow({ state, displayName, loanKey, awaited }: CallWindowP
   const [askedAbout, setAskedAbout] = useState<string>();
   const request = useBridge();
   const isAnswer = isIncoming(state.call);
-  // It rings again where there is no sound. The workspace tells more of it, but may be closed.
+  // Answering failed for want of a microphone, so the call rings again. The workspace says more about it, but may be
+  // closed.
   const error = problem || (isAnswer && wasAnswered ? "Connect a microphone, then answer again." : "");
   const { name, description } = callTexts(state, displayName, now);
 
   const act = async ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
-    // The next Enter or blank belongs to a note, and this button hangs up by then.
+    // The member's next Enter or space may be meant for a note, and by then this button hangs up.
     if (isAnswer) currentTarget.blur();
     setProblem("");
     if (awaited && askedAbout !== awaited) {
@@ -91,7 +92,7 @@ export function CallWindow({ state, displayName, loanKey, awaited }: CallWindowP
           <ItemDescription className="line-clamp-1">{description}</ItemDescription>
         </ItemContent>
         <ItemActions className="[-webkit-app-region:no-drag]">
-          {/* The window is too low for a tooltip of its own; this one may leave it. */}
+          {/* The window is too low for a tooltip of its own; the system's may reach beyond it. */}
           <Button
             variant={isAnswer ? "success" : "destructive"}
             size="icon-xl"
@@ -113,7 +114,7 @@ export function CallWindow({ state, displayName, loanKey, awaited }: CallWindowP
   );
 }
 
-/** The way to the page that has the telephone. The main process lets only this window's own call through. */
+/** Sends requests to the audio page. The main process allows only those about this window's own call. */
 function useBridge(): Rpc["request"] {
   const rpc = useRef<Rpc>(null);
   useEffect(() => {

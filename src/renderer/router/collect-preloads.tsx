@@ -5,8 +5,8 @@ import { type Preload, PreloadBoundary, preloadQueries } from "@/lib/data/preloa
 const SLOTS = ["sidebar", "inspector", "crumbs"] as const;
 
 /**
- * Draws ahead: replaces marked components by what they return and starts every read declared on the way, so that all
- * of a screen's queries leave together instead of one after another as its parts appear.
+ * Renders marked components ahead of time and starts every read that they declare, so that all of a screen's queries
+ * are sent together instead of one after another as its parts appear.
  */
 export function collectPreloads(node: ReactNode): ReactNode {
   if (Array.isArray(node)) return node.map(collectPreloads);
@@ -14,7 +14,7 @@ export function collectPreloads(node: ReactNode): ReactNode {
   const { type, props, key } = node;
   if (isPreloadable(type)) {
     const output = collectPreloads(type(props));
-    // The key tells one loan's page from the next one's; it must outlive the component that carried it.
+    // The key distinguishes one loan's page from the next one's, so it has to be kept when its component is replaced.
     return key === null ? output : <Fragment key={key}>{output}</Fragment>;
   }
   if (type === PreloadBoundary) preloadQueries(props.preloads as readonly Preload[]);
@@ -30,7 +30,7 @@ function expandProps(element: ReactElement<Record<string, unknown>>): ReactNode 
   const children = element.props["children"];
   if (children === undefined || typeof children === "function")
     return Object.keys(expanded).length > 0 ? cloneElement(element, expanded) : element;
-  // Handed over one by one, the children of fixed places need no keys.
+  // Children that are passed one by one need no keys.
   if (Array.isArray(children)) return cloneElement(element, expanded, ...children.map(collectPreloads));
   return cloneElement(element, expanded, collectPreloads(children as ReactNode));
 }

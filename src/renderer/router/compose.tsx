@@ -7,7 +7,7 @@ const draw = (part: Screen, props: RouteProps & { key?: string }, children?: Rea
 
 /** An entry's page inside its layouts and loading views; all of its code must have been loaded. */
 export function composeEntry({ path, component, layouts }: Entry, props: RouteProps): ReactNode {
-  // New parameters give a fresh page, while the layouts around it stay.
+  // New parameters create the page anew, while its layouts stay.
   let content = draw(component, { ...props, key: `${path}:${JSON.stringify(props.params)}` });
   for (const { component: layout, loading } of layouts.toReversed()) {
     if (loading) content = <Suspense fallback={draw(loading, props)}>{content}</Suspense>;

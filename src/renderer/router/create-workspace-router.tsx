@@ -5,13 +5,13 @@ import { findHome } from "./find-home";
 import { takeLastVisits } from "./last-visits";
 import { createDesktopRouter, type DesktopRouter, loadScreen } from "./router";
 
-// It comes while the session is read and the connection signed in.
+// Loads while the session is read and the connection is signed in.
 void loadScreen(pages, slots);
 
-/** Whichever loan is opened first, the code of its page should be there. */
+/** Loads the code of the loan page, whichever loan is opened first. */
 const ANY_LOAN = "/loans/-";
 
-/** `identity` is the session's. */
+/** `identity` identifies the session. */
 export function createWorkspaceRouter(identity: string): DesktopRouter {
   const router = createDesktopRouter({
     pages,

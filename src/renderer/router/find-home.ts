@@ -6,7 +6,9 @@ const MY_LOANS = "/my-loans";
 const HOMES = { "my-loans": MY_LOANS, inbox: "/inbox", messages: "/inbox" } as const;
 const PATIENCE = 1000;
 
-/** The screen that the member wants to begin with. A slow or failing answer keeps nobody from working. */
+/**
+ * The screen that the member has chosen to begin with. If the answer is slow or fails, the usual first screen opens.
+ */
 export async function findHome(): Promise<string> {
   const isLate = new Promise<null>((late) => setTimeout(() => late(null), PATIENCE));
   const preferences = queryClient.fetchQuery(queryOptions(api.memberPreferences.get, {})).catch(() => null);

@@ -3,23 +3,26 @@ import { sessionIdentity, useShownSession } from "@/lib/auth/use-auth";
 import { locationHref } from "@/lib/navigation/location";
 import type { DesktopRouter, Visits } from "./router";
 
-// A window that is loaded anew shows the page that it had, for the same session. The storage ends with the window, so that
-// a new start begins with the member's own first screen.
+// When a window reloads in the same session, it opens the page that it had. The storage ends with the window, so a new
+// start opens the member's own first screen.
 
 const KEY = "last-visits";
 
 interface LastVisits extends Visits {
   identity: string;
-  /** The window was left in order. Otherwise it has crashed, or hung. */
+  /** The window was closed in order. Otherwise it had crashed or hung. */
   isLeft?: boolean;
-  /** Where the window went on after a crash. If it breaks there once more, the page is to blame, and isn't opened again. */
+  /**
+   * The page that was reopened after a crash. If the window crashes there again, that page is the likely cause and
+   * isn't reopened.
+   */
   suspect?: string | undefined;
 }
 
-/** A page that has stood as long as this didn't cause the crash. */
+/** A page that was open this long didn't cause the crash. */
 const LONG_ENOUGH = 60_000;
 
-/** Pages on the way back that are kept. All of them, written with each step, would make a long day slow. */
+/** How many earlier pages are kept. Writing all of them at each step would slow down a long day. */
 const WAY_BACK = 100;
 
 function visitsOf(router: DesktopRouter): Visits {

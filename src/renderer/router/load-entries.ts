@@ -5,7 +5,7 @@ const screensOf = ({ component, layouts }: Entry): Screen[] => [
   ...layouts.flatMap((level) => [level.component, level.loading].filter((part) => part !== undefined)),
 ];
 
-/** The code that is still to be fetched before the entries can be drawn; nothing when all of it is there. */
+/** Loads the code that the entries still need; returns nothing when all of it is there. */
 export function loadEntries(entries: readonly Entry[]): Promise<unknown> | undefined {
   const missing = entries.flatMap(screensOf).filter((part) => !part.loaded);
   return missing.length > 0 ? Promise.all(missing.map((part) => part.load())) : undefined;

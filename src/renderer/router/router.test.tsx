@@ -37,7 +37,7 @@ const menus = import.meta.glob<string>(["/web/app/frame/**/*.{ts,tsx}", "!**/*.t
 
 test("menus lead to pages, but for those that are still to come", async () => {
   const texts = await Promise.all(Object.values(menus).map((load) => load()));
-  // A text that begins with a slash, up to its search; whatever is put into it stands for one part.
+  // A text that begins with a slash, up to its search; each inserted value counts as one part of the path.
   const addresses = texts.flatMap((text) =>
     [...text.matchAll(/(["'`])(\/[a-z](?:[\w/-]|\$\{[^}]*\})*)(?:[?#][^"'`]*)?\1/g)].map(([, , address]) =>
       address!.replaceAll(/\$\{[^}]*\}/g, "*"),
@@ -137,7 +137,7 @@ test("history moves back and forward and forgets what lay ahead", () => {
   const { router, shown } = openRouter([page("/loans/:loanKey", ({ params }) => String(params["loanKey"]))]);
   router.navigate(at("/loans/A-1"));
   router.state().kept.set("closed groups", "Leads");
-  // The same screen with another search, then others.
+  // The same screen, first with another search, then with others.
   router.changeSearch({ sort: "name" }, { replace: true });
   router.navigate(at("/loans/B-2"));
   expect(router.state().kept.size).toBe(0);
@@ -168,7 +168,7 @@ test("the link of the open screen adds nothing to the history, and quick steps c
   router.back();
   router.back();
   await vi.waitFor(() => expect(open()).toBe("/loans/A-1"));
-  // A click on its way is taken back, and has nothing ahead.
+  // A click whose screen is still loading is canceled, and there is no page ahead.
   router.navigate(at("/loans/D-4"));
   router.forward();
   router.back();
@@ -218,14 +218,14 @@ test("a screen waits a moment for its data, then shows its loading views", async
   router.navigate(at("/loans/B-2"));
   await vi.advanceTimersByTimeAsync(1000);
   expect([open(), queryClient.getQueryData(read("B-2"))]).toEqual(["/loans/B-2", undefined]);
-  // Nobody waits for what is typed into the page itself.
+  // Typing into the page itself shows no loading view.
   router.changeSearch({ q: "a" }, { replace: true });
   router.changeSearch({ q: "an" }, { replace: true });
   expect(router.state().location.search).toEqual({ q: "an" });
 
   router.navigate(at("/my-loans"));
   expect(shown()).toBe("home");
-  // What has been read once opens at once.
+  // A screen whose data was read before opens at once.
   router.navigate(at("/loans/A-1"));
   expect(open()).toBe("/loans/A-1");
   backend.mockRestore();

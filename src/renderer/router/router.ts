@@ -40,7 +40,7 @@ interface RouterOptions {
   prepareFrame: () => void;
   /** The member's own first screen, once it is known. */
   findHome?: () => Promise<string>;
-  /** What the window had before it was loaded anew. It goes on there, not at the own first screen. */
+  /** The pages that the window had before it reloaded. The router continues there instead of at the first screen. */
   visited?: Visits;
   now?: () => number;
 }
@@ -50,11 +50,11 @@ const HOME: RouteLocation = { pathname: "/my-loans", search: {}, hash: "" };
 const PRELOAD_LIFETIME = 30_000;
 const LONGEST_REDIRECT_CHAIN = 10;
 /**
- * How long a screen may wait for its data before its loading views show. React keeps a loading view for 300 ms once it
- * is there, so that one shown for an answer of 30 ms would make every screen slow.
+ * How long a screen may wait for its data before its loading view shows. React keeps a loading view for at least 300
+ * ms, so showing one for an answer of 30 ms would make every screen slow.
  */
 const PATIENCE = 150;
-/** The first screen waits longer: the program's own loading view stands there meanwhile. */
+/** The first screen may wait longer, because the program's own loading view is shown meanwhile. */
 const FIRST_PATIENCE = 1000;
 
 const later = (ms: number) => new Promise((done) => setTimeout(done, ms));
@@ -62,13 +62,13 @@ const later = (ms: number) => new Promise((done) => setTimeout(done, ms));
 const entriesOf = (page: Match<Entry> | undefined, slotMatches: ReturnType<typeof matchSlots>): Entry[] =>
   [page, ...Object.values(slotMatches)].flatMap((match) => (match ? [match.entry] : []));
 
-/** Fetches a screen's code, the first one's without an address; nothing is read from the backend yet. */
+/** Loads the code of a screen, by default of the first one; it reads nothing from the backend yet. */
 export async function loadScreen(pages: readonly Entry[], slots: SlotTables, pathname = HOME.pathname): Promise<void> {
-  // A failure shows when the screen is opened.
+  // A failure is shown when the screen is opened.
   await loadEntries(entriesOf(matchEntry(pages, pathname), matchSlots(slots, pathname)))?.catch(() => {});
 }
 
-/** What an error raised while a screen is prepared means; redirects go on to the caller. */
+/** Turns an error that was thrown while a screen was prepared into content; redirects are passed on to the caller. */
 function failure(error: unknown): Content {
   if (error instanceof RedirectSignal) throw error;
   return error instanceof NotFoundSignal ? { kind: "not-found" } : { kind: "failed", error };
@@ -88,7 +88,10 @@ export function createDesktopRouter({
   let history: RouteLocation[] = [HOME];
   const kept = new WeakMap<RouteLocation, Kept>([[HOME, new Map()]]);
   let index = 0;
-  /** Where the newest visit leads in the history, and the last entry there is then; `index` follows on arrival. */
+  /**
+   * The place in the history to which the latest navigation leads, and the last entry there; `index` follows when the
+   * screen opens.
+   */
   let aim = { index: 0, last: 0 };
   let visit = 0;
   let arrived = 0;
@@ -100,7 +103,7 @@ export function createDesktopRouter({
     content: { kind: "starting" },
   };
 
-  /** Draws the screen of an address ahead; at once, unless some of its code is still to be fetched. */
+  /** Prepares the screen of an address; synchronously, unless some of its code has to be loaded. */
   const prepare = (location: RouteLocation): Content | Promise<Content> => {
     try {
       const page = matchEntry(pages, location.pathname);
@@ -172,11 +175,11 @@ export function createDesktopRouter({
   };
 
   const navigate: Router["navigate"] = (to, options) => {
-    // The link of the open screen leads nowhere that "Back" could return from.
+    // A link to the page that is already open adds no entry to the history, since "Back" would lead to the same page.
     const replace = options?.replace || locationHref(to) === locationHref(history[index]!);
     aim = replace ? { index, last: history.length - 1 } : { index: index + 1, last: index + 1 };
     open(to, () => {
-      // Another search shows the same screen, which goes on with what it has.
+      // With another search the same screen stays, with its state.
       const before = history[index]!;
       const known = before.pathname === to.pathname ? kept.get(before) : undefined;
       if (known) kept.set(to, replace ? known : new Map(known));
@@ -193,14 +196,14 @@ export function createDesktopRouter({
     try {
       const content = prepare(to);
       preloaded.set(href, { content, at: now() });
-      // A redirect is followed when the link is really used.
+      // A redirect is followed only when the link is clicked.
       if (content instanceof Promise) content.catch(() => preloaded.delete(href));
     } catch (error) {
       if (!(error instanceof RedirectSignal)) throw error;
     }
   };
 
-  /** Prepares the current screen again, unless the member is on the way to another one. */
+  /** Prepares the current screen again, unless the member is already on the way to another one. */
   const openAgain = (to: RouteLocation, options: { replace: boolean }) => {
     if (arrived === visit) navigate(to, options);
   };
@@ -229,10 +232,10 @@ export function createDesktopRouter({
       }
       if (!findHome) return open(HOME, () => {});
       const current = ++visit;
-      // Most begin there: it is ready when the answer comes.
+      // Most members begin there, so it is ready when the answer comes.
       preload(HOME);
       void findHome().then((pathname) => {
-        // Somebody who has gone elsewhere meanwhile stays there.
+        // If the member has opened another page meanwhile, that page stays.
         if (visit !== current) return;
         const home = { ...HOME, pathname };
         open(home, () => (history = [home]));

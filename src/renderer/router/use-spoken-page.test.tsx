@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { render } from "vitest-browser-react";
 import { useSpokenPage } from "./use-spoken-page";
 
-/** All that is said from now on; it doesn't stay on the page. */
+/** Collects all that is announced from now on, because an announcement doesn't stay on the page. */
 function listen(): () => string[] {
   const said: string[] = [];
   const observer = new MutationObserver((changes) => {
@@ -13,7 +13,7 @@ function listen(): () => string[] {
   return () => said;
 }
 
-/** Its crumbs are the parts of its path. */
+/** A page whose crumbs are the parts of its path. */
 function Page({ path, heading }: { path: string; heading?: string }) {
   useSpokenPage(path);
   return (

@@ -2,7 +2,7 @@ import { announce } from "@velto/ui/lib/screen-reader/announce";
 import { spokenText } from "@velto/ui/lib/screen-reader/spoken-text";
 import { useEffect, useRef } from "react";
 
-/** What people and the agent write has headings of its own. */
+/** Texts by members and by the agent contain headings of their own, which aren't the page's name. */
 const NO_NAMES = "[aria-hidden=true], [contenteditable], [data-streamdown]";
 
 const shownTexts = (names: string): string[] =>
@@ -20,19 +20,20 @@ export function useSpokenPage(pathname: string): void {
     const say = () => {
       timer = undefined;
       const crumbs = shownTexts("main nav li");
-      // By its heading, or else by the last crumb.
+      // The page's name is its heading, or else the last crumb.
       const name = shownTexts("main h1").at(-1) ?? crumbs.at(-1);
       if (!name) return;
       changes.disconnect();
       const way = crumbs.join(", ");
       const before = spoken.current;
       if (name !== before.name) announce(name);
-      // The same page of another loan. A chat gets an address of its own with its first message, and stays the same page.
+      // Announced for the same page of another loan. A chat gets its address with the first message and stays the same
+      // page.
       else if (way !== before.way) announce(way);
       spoken.current = { pathname, name, way };
     };
     const sayLater = () => (timer ??= setTimeout(say, 300));
-    // What is still read gets its heading a moment later.
+    // A page whose data is still loading gets its heading a moment later.
     const changes = new MutationObserver(sayLater);
     changes.observe(document.body, { childList: true, characterData: true, subtree: true });
     sayLater();

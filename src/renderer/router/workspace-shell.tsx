@@ -42,10 +42,11 @@ export function WorkspaceShell({ router }: { router: DesktopRouter }) {
   );
 }
 
-/** Follows the router by itself, so that the frame isn't drawn again for every screen. */
+/** A component of its own, so that a change of the screen doesn't render the frame again. */
 function CurrentScreen({ router }: { router: DesktopRouter }) {
   const current = useSyncExternalStore(router.subscribe, router.state);
-  // While a changed search is read, its screen stays as it is: with the rows, and with the field that is typed in.
+  // While the data for a changed search loads, the screen stays as it is, with its rows and the field that the member
+  // types in.
   const earlier = useDeferredValue(current);
   const { location } = current;
   const { content, kept } = earlier.location.pathname === location.pathname ? earlier : current;
@@ -105,7 +106,7 @@ function routeOf(pathname: string) {
     const match = matchEntry(pages, pathname);
     return { params: match?.params ?? {}, segment, selectionKey: match?.entry.selectionKey };
   } catch {
-    // An address that can't be decoded: its screen says so.
+    // An address that can't be decoded; the screen reports it.
     return { params: {}, segment };
   }
 }

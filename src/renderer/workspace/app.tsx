@@ -36,13 +36,13 @@ export function App() {
 /** Everything that belongs to one session: its connection, its router, the screens with their state. */
 function SessionWorkspace({ identity }: { identity: string }) {
   const [router] = useState(() => {
-    // Not one row of the session before may be found there.
+    // No data of the last session may remain there.
     queryClient.clear();
     forgetHighlightedCode();
     return createWorkspaceRouter(identity);
   });
   useEffect(() => forgetRetries, []);
-  // The connection's own sign-out leaves a timer that would sign the old session in again.
+  // The connection's own sign-out leaves a timer running that would sign the old session in again.
   useEffect(() => () => convex.setAuth(async () => null), []);
   return (
     <QueryClientProvider client={queryClient}>

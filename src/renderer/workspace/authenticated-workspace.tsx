@@ -41,14 +41,15 @@ function MemberWorkspace({ router }: { router: DesktopRouter }) {
   useEffect(saveBeforeLeaving, []);
   useEffect(playMarkedCues, []);
   return (
-    // Around the frame alone: what sees the end of a membership must outlive a frame that is refused its reads.
+    // Only around the frame: the code that notices the end of a membership must go on when the frame may no longer read
+    // its data.
     <FrameBoundary>
       <WorkspaceShell router={router} />
     </FrameBoundary>
   );
 }
 
-/** Opens the loans that call windows ask for. */
+/** Opens the loans that the member selects in call windows. */
 function followLoanNavigation(router: DesktopRouter): () => void {
   let current = true;
   const take = async () => {

@@ -11,7 +11,7 @@ import { FrameBoundary } from "./frame-boundary";
 const Company = () => <p>{useFastQuery(api.organizations.getMine, {}).name}</p>;
 
 test("a window whose reads have failed comes back with them", async ({ onTestFinished }) => {
-  // Tests before this one may have read the company.
+  // Earlier tests may have read the company.
   queryClient.clear();
   let result: unknown = new Error("Sign in to continue.");
   let tell = () => {};

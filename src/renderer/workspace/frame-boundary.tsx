@@ -4,7 +4,10 @@ import { RouteError } from "@/app/frame/route-error";
 import { useRecoveries } from "@/lib/data/query-client";
 import { WindowGround } from "./window-ground";
 
-/** Screens catch their own failures; this is for the frame around them, which would leave an empty window. */
+/**
+ * Screens catch their own failures; this catches those of the frame around them, which would otherwise leave an empty
+ * window.
+ */
 export function FrameBoundary({ children }: { children: ReactNode }) {
   return (
     <ErrorBoundary

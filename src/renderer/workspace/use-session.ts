@@ -13,8 +13,8 @@ import { desktop, desktopAuth } from "@/lib/desktop";
 const RETRY_MS = 2000;
 
 /**
- * The session whose workspace is on screen. It is read again when the main process tells of another one, and until the
- * web service answers; meanwhile the last one stays, and with it the workspace and all that was typed there.
+ * The session whose workspace is shown. When the main process reports another session, it is read again; until the web
+ * service answers, the last one stays, with its workspace and all that was typed there.
  */
 export function useSession(): SessionRecord | null {
   const { data, error, refetch } = authClient.useSession();
@@ -22,7 +22,7 @@ export function useSession(): SessionRecord | null {
     () =>
       desktop.onSessionChanged(() => {
         void refetch({ query: { disableCookieCache: true } });
-        // The client renews it after a change that was answered only.
+        // By itself the client refreshes it only after a change that got an answer.
         authClient.$store.notify("$activeOrgSignal");
       }),
     [refetch],
@@ -57,8 +57,8 @@ export function useSession(): SessionRecord | null {
 }
 
 /**
- * The backend refuses a removed member at once, though the connection's token still holds for minutes. The web service
- * then tells what is left: nothing, or another organisation.
+ * The backend refuses a removed member at once, though their token is valid for some more minutes. The web service then
+ * tells what is left: nothing, or another organisation.
  */
 export function useEndOfMembership(): void {
   const { error } = useQuery(queryOptions(api.organizationMemberships.getSelf, {}));
@@ -66,7 +66,7 @@ export function useEndOfMembership(): void {
     queryOptions(api.organizations.getMine, {}),
   );
   const { refetch } = authClient.useSession();
-  // Its own read fails together with the other one.
+  // This read fails too once the membership has ended, so the name is remembered.
   const [name, setName] = useState(organization?.name);
   if (organization && organization.name !== name) setName(organization.name);
   useEffect(() => {
@@ -76,7 +76,7 @@ export function useEndOfMembership(): void {
   }, [error, name, refetch]);
 }
 
-/** For those who have another organisation: its workspace takes the place of this one in the middle of a word. */
+/** For members with another organisation: its workspace may replace this one while they are typing. */
 function tellEndOfMembership(organization = "the organization that was open"): void {
   toastManager.add({
     id: "end-of-membership",

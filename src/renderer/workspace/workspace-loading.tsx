@@ -4,7 +4,7 @@ import { WindowGround } from "./window-ground";
 
 export function WorkspaceLoading() {
   return (
-    // On the ground of the frame that follows: a white window would flash at every start.
+    // On the background of the frame that follows: a white window would flash at every start.
     <WindowGround>
       <Empty aria-live="polite">
         <EmptyHeader>

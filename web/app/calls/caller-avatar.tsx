@@ -9,7 +9,7 @@ interface CallerAvatarProps extends Pick<AvatarProps, "size"> {
   name: string;
 }
 
-/** A caller's initials. Somebody known by their number only has a telephone. */
+/** A caller's initials, or a telephone when only the number is known. */
 export function CallerAvatar({ id, name, size }: CallerAvatarProps) {
   const isNumber = name === "" || name.startsWith("(");
   return (

@@ -18,7 +18,7 @@ export const liveCall = (fields: Partial<SnapshotCall> & { id: string }): Snapsh
   ...fields,
 });
 
-/** Shows a part of the telephone on a runtime that does nothing but write down what it is asked. */
+/** Shows a part of the telephone on a runtime that only records what it is asked. */
 export async function showWithVoice(children: ReactNode, answer: (name: string, args: unknown) => unknown) {
   const log: unknown[][] = [];
   const listeners = new Set<() => void>();

@@ -22,7 +22,7 @@ export async function requestThroughBridge(input: RequestInfo | URL, options: Re
 
 export const authClient = createAuthClient({
   baseURL: `${origin}/api/auth`,
-  // The standard ones would follow redirects that an answer names.
+  // The standard plugins would follow a redirect that an answer names.
   disableDefaultFetchPlugins: true,
   fetchOptions: { customFetchImpl: requestThroughBridge },
   plugins: [

@@ -16,7 +16,7 @@ afterEach(() => {
 test("an open workspace waits for an absent web service; only a session that has ended ends it", async () => {
   vi.useFakeTimers();
   const request = vi.spyOn(desktop, "authRequest").mockRejectedValue(new Error("Away"));
-  // Nothing is open yet: the page says that it can't connect.
+  // No workspace is open yet: the page says that it can't connect.
   await expect(fetchToken(identity)).resolves.toBeNull();
 
   request.mockResolvedValue(answer(200, { token: token("first") }));
@@ -27,7 +27,7 @@ test("an open workspace waits for an absent web service; only a session that has
   await vi.advanceTimersByTimeAsync(660_000);
   request.mockResolvedValue(answer(502));
   await vi.advanceTimersByTimeAsync(20_000);
-  // The session is in another organisation, and the screen isn't yet.
+  // The session has changed to another organisation, but the screen still shows the first one.
   request.mockResolvedValue(answer(200, { token: token("foreign", "o2") }));
   await vi.advanceTimersByTimeAsync(20_000);
   request.mockResolvedValue(answer(200, { token: token("second") }));

@@ -2,14 +2,14 @@ import { createContext, use, useCallback } from "react";
 import { authClient, requestThroughBridge, type SessionRecord } from "./auth-client";
 import { desktop } from "../desktop";
 
-/** Text of everything that makes a session another one: member, session and active organisation. */
+/** Identifies a session by its member, session id and active organisation. */
 export function sessionIdentity(session: SessionRecord | null | undefined): string | undefined {
   if (!session) return;
   const { user, session: record } = session;
   return `${user.id}:${record.id}:${String(record.activeOrganizationId)}`;
 }
 
-/** That of the workspace on screen, which follows the web service only once nothing is lost by it. */
+/** The session of the workspace on screen. It follows the web service only once nothing would be lost. */
 export const ShownSession = createContext<SessionRecord | null>(null);
 
 export function useShownSession(): SessionRecord | null {
@@ -19,10 +19,10 @@ export function useShownSession(): SessionRecord | null {
 
 const TOKEN_ADDRESS = `${desktop.config.webUrl}/api/auth/convex/token`;
 const LONGEST_WAIT = 10_000;
-/** The session that has had a token: its workspace is open. */
+/** The last session that got a token: its workspace is open. */
 let connected: string | undefined;
 
-/** Signs the live connection in. A new identity makes a new accessor, so that its token is fetched at once. */
+/** Signs the live connection in. A new identity makes a new token function, so that its token is fetched at once. */
 export function useAuth() {
   const { data, isPending } = authClient.useSession();
   const identity = sessionIdentity(useShownSession());
@@ -31,8 +31,8 @@ export function useAuth() {
 }
 
 /**
- * Without a token the live connection gives up, and the workspace goes with all that was typed there. So an open one
- * waits for the web service, however long it is away; only a session that has ended ends it.
+ * Without a token the live connection gives up, and the workspace closes with all that was typed there. So an open
+ * workspace waits for the web service, however long it is away; only the end of the session closes it.
  */
 export async function fetchToken(identity: string): Promise<string | null> {
   for (let wait = 500; ; wait = Math.min(wait * 2, LONGEST_WAIT)) {
@@ -44,8 +44,9 @@ export async function fetchToken(identity: string): Promise<string | null> {
 }
 
 /**
- * Null when signed out, which the main process learns by it too; undefined when the service gave no answer of its own, or
- * a token for another organisation than that of the `identity`: what is on screen would be read and written there.
+ * Null when signed out, which also tells the main process. Undefined when the service gave no answer of its own, or a
+ * token for another organisation than that of the `identity`: with that token the screen would read and write in the
+ * wrong organisation.
  */
 export async function askForToken(identity?: string): Promise<string | null | undefined> {
   try {

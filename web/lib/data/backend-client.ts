@@ -4,7 +4,7 @@ import { type FunctionReference, getFunctionName } from "convex/server";
 import { desktop } from "../desktop";
 import { isGone, readableError } from "./readable-error";
 
-/** Also for calls that fail at once, as a query does whose failure is known already. */
+/** Also catches calls that throw at once, as a query does whose failure is cached. */
 async function readably<Result>(call: () => Promise<Result>): Promise<Result> {
   try {
     return await call();
@@ -16,15 +16,15 @@ async function readably<Result>(call: () => Promise<Result>): Promise<Result> {
 /** In a millisecond. The backend counts time in them. */
 const NANOSECONDS = 1_000_000;
 
-/** Hears that a change was answered, and of the failure where it was one. */
+/** Called when the backend has answered a change, with the failure if it refused. */
 export type Answered = (failure?: unknown) => void;
 type Keep = (write: FunctionReference<"mutation">, args: object) => Answered;
 let keep: Keep = () => () => {};
 
-/** Hears of each change that is sent, and through what it gives back that the change was answered. */
+/** Called for each change that is sent. It returns the function that is called with the answer. */
 export const setOutbox = (by: Keep): void => void (keep = by);
 
-/** The hooks of the client library call the same methods, and so fail with the same sentences. */
+/** The client library's hooks call the same methods, so their failures get the same sentences. */
 class BackendClient extends ConvexReactClient {
   override query: ConvexReactClient["query"] = (...call) => readably(() => super.query(...call));
   override mutation: ConvexReactClient["mutation"] = async (...call) => {
@@ -36,14 +36,14 @@ class BackendClient extends ConvexReactClient {
       return result;
     } catch (error) {
       answered(error);
-      // A colleague was quicker: what was asked for has happened.
+      // A colleague has deleted the record first, so what was asked for has happened.
       if (isGone(error) && getFunctionName(write).endsWith(":remove")) return null as never;
       throw error;
     }
   };
   override action: ConvexReactClient["action"] = (...call) => readably(() => super.action(...call));
 
-  /** Until when this page has seen what others changed, by the backend's clock, in milliseconds. */
+  /** The time up to which this page has seen the changes of others, by the backend's clock, in milliseconds. */
   changesUntil(): number {
     const { sync } = this as unknown as { sync: BaseConvexClient };
     const { high, low } = sync.getMaxObservedTimestamp() ?? { high: 0, low: 0 };
@@ -52,13 +52,13 @@ class BackendClient extends ConvexReactClient {
 }
 
 /**
- * The one live connection of the page. Modules leave it alone while they load: opened before somebody is signed in, it never
- * says who it is, and breaks with the first change.
+ * The one live connection of the page. Don't use it while modules load: a connection that opens before the sign-in
+ * never identifies the member, and breaks with the first change.
  */
 export const convex = new BackendClient(desktop.config.convexUrl, {
-  // Queries wait for the first token: one sent before it would fail and show its error.
+  // Queries wait for the first token: a query sent before it would fail and show its error.
   expectAuth: true,
   initialAuthTokenReuse: true,
-  // The client's own warning would refuse to close or reload the window while a mutation is under way.
+  // With the client's own warning the window couldn't be closed or reloaded during a change.
   unsavedChangesWarning: false,
 });

@@ -2,8 +2,8 @@ import { desktop } from "../desktop";
 import { convex } from "./backend-client";
 
 /**
- * After some failures the client waits up to 24 seconds before it tries again, and only hears of a network that is back.
- * It is told the same as soon as the backend answers.
+ * After some failures the client waits up to 24 seconds for its next try, and only an "online" event makes it try
+ * sooner. This raises that event as soon as the backend answers.
  */
 export async function comeBack(): Promise<void> {
   try {

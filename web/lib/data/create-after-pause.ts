@@ -1,4 +1,4 @@
-/** Long enough to type on, short enough for whoever looks at what comes of it. */
+/** Long enough to go on typing, short enough for a member who waits for the result. */
 const PAUSE_MS = 400;
 
 interface Turn {
@@ -14,15 +14,18 @@ const newTurn = (save: Turn["save"]): Turn => {
 };
 
 /**
- * For texts whose every letter has much drawn or written: saves the newest one after a pause in typing, one request at a
- * time, and all letters learn what became of it.
+ * For texts where saving each letter would be costly: saves the newest text after a pause in typing, one request at a
+ * time, and settles the promises of all letters with its result.
  */
 export function createAfterPause() {
   let waiting: Turn | undefined;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let running = 0;
 
-  /** Whoever leaves doesn't wait for the present request: the backend takes them in this order. */
+  /**
+   * When the member leaves the page, the text is sent without waiting for the present request: the backend handles them
+   * in order.
+   */
   const flush = (): void => {
     clearTimeout(timer);
     timer = undefined;

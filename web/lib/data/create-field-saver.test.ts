@@ -6,7 +6,7 @@ import type { BaseValues } from "./send-edit";
 type Person = Record<"first" | "last" | "city" | "zip", number>;
 const FIELDS = ["first", "last", "city", "zip"] as const;
 
-/** A backend that answers when it likes and refuses some values; whoever types doesn't wait for it. */
+/** A backend that answers after any time and refuses some values, while the member types on. */
 async function typeInto(seed: number) {
   const random = dice(seed).below;
   const pause = async () => {
@@ -92,7 +92,7 @@ test("what was seen before a burst of letters goes with its last one, for as lon
   const type = (city: number, seen: number) =>
     saver.change({ city }, save, { fields: { city: seen }, at: city, connection: 1 });
   await Promise.all([type(1, 0), type(2, 1), type(3, 2)]);
-  // The page may show a letter later than the next one is typed.
+  // The page may show a letter only after the next one was typed.
   await Promise.all([type(4, 3), type(5, 3)]);
   expect(sent).toEqual([
     [{ city: 1 }, { city: 0 }, 1],

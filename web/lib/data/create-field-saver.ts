@@ -1,7 +1,10 @@
 import { isRefusal } from "./readable-error";
 import type { BaseValues } from "./send-edit";
 
-/** Stores changed fields of a record, with what was seen in them before; fails when they are refused. */
+/**
+ * Saves changed fields of a record, together with the values that the member saw before; fails when the backend refuses
+ * them.
+ */
 export type SaveFields<Fields> = (changed: Partial<Fields>, base?: BaseValues) => Promise<unknown>;
 
 interface Edit<Fields> {
@@ -9,7 +12,7 @@ interface Edit<Fields> {
   base?: BaseValues;
 }
 
-/** What of the edits no later change has replaced. */
+/** The edits without the fields that a later change has replaced. */
 const except = <Fields extends object>(edits: readonly Edit<Fields>[], later: Partial<Fields>): Edit<Fields>[] =>
   edits
     .map(({ changed, base }) => {
@@ -21,7 +24,7 @@ const except = <Fields extends object>(edits: readonly Edit<Fields>[], later: Pa
 const merged = <Fields extends object>(edits: readonly Edit<Fields>[]) =>
   Object.assign({}, ...edits.map(({ changed }) => changed)) as Partial<Fields>;
 
-/** What was seen before the first of several edits; what came of it since was never stored. */
+/** The value seen before the first of several edits, since those in between were never stored. */
 const firstBase = (edits: readonly { base?: BaseValues }[]): BaseValues | undefined => {
   const bases = edits.flatMap(({ base }) => base ?? []);
   const [first] = bases;
@@ -29,13 +32,13 @@ const firstBase = (edits: readonly { base?: BaseValues }[]): BaseValues | undefi
   return first && { ...first, fields };
 };
 
-/** The edit as if it had been made in place of the earlier ones. */
+/** Merges the edit with earlier ones that weren't stored. */
 const inPlaceOf = <Fields extends object>(earlier: readonly Edit<Fields>[], edit: Edit<Fields>): Edit<Fields> => {
   const replaced = earlier.filter(({ changed }) => Object.keys(changed).some((field) => field in edit.changed));
   return replaced.length > 0 ? { ...edit, base: firstBase([...replaced, edit]) } : edit;
 };
 
-/** What was stored while somebody typed on is no newer value, even where the page didn't show it yet. */
+/** A value that this page has stored isn't a newer value by somebody else, even if the page hasn't shown it yet. */
 const afterStoring = <Fields extends object>(stored: Partial<Fields>, edit: Edit<Fields>): Edit<Fields> => {
   if (!edit.base) return edit;
   const fields = Object.entries(edit.base.fields).map(([name, seen]) => [
@@ -45,7 +48,7 @@ const afterStoring = <Fields extends object>(stored: Partial<Fields>, edit: Edit
   return { ...edit, base: { ...edit.base, fields: Object.fromEntries(fields) as BaseValues["fields"] } };
 };
 
-/** Answers take less while the line holds. */
+/** While the line holds, answers come sooner than this. */
 const PATIENCE_MS = 2000;
 
 function whenPageCloses(run: () => void): () => void {
@@ -54,8 +57,8 @@ function whenPageCloses(run: () => void): () => void {
 }
 
 /**
- * Saves the fields of one record: one request at a time, and what several fields change meanwhile leaves together with
- * the next one. A refused field takes no other one with it.
+ * Saves the fields of one record, one request at a time; fields that change meanwhile are sent together with the next
+ * request. When one field is refused, the others are still saved.
  */
 export function createFieldSaver<Fields extends object>(
   onRefused: (error: unknown, changed: Partial<Fields>) => void,
@@ -66,7 +69,7 @@ export function createFieldSaver<Fields extends object>(
   let save: SaveFields<Fields>;
   let saving: Promise<void> | undefined;
   let underWay: Partial<Fields> = {};
-  /** What didn't wait for the request before it. */
+  /** Requests that were sent without waiting for the one before. */
   let behind: Promise<void>[] = [];
 
   const notReplaced = (edits: Edit<Fields>[]) => waiting.reduce((left, { changed }) => except(left, changed), edits);
@@ -86,13 +89,16 @@ export function createFieldSaver<Fields extends object>(
         return;
       }
       waiting = waiting.map((edit) => inPlaceOf(edits, edit));
-      // Sent again, it would break the same rule again.
+      // A refused value would be refused again.
       if (!isRefusal(error)) refused = notReplaced([...refused, ...edits]);
       onRefused(error, merged(edits));
     }
   };
 
-  /** Whoever leaves doesn't wait for the present request: the backend takes them in this order. */
+  /**
+   * When the member leaves the page, the edits are sent without waiting for the present request: the backend handles
+   * them in order.
+   */
   const flush = () => {
     const edits = waiting.map((edit) => afterStoring(underWay, edit));
     waiting = [];
@@ -101,7 +107,8 @@ export function createFieldSaver<Fields extends object>(
 
   const run = async () => {
     const stay = onLeaving(flush);
-    // Without a line the first letters would wait at the client, which keeps them, and the others here, which doesn't.
+    // Without a line the first letters would wait in the client, which keeps them over a restart, and the others here,
+    // where they would be lost.
     const timer = setInterval(flush, PATIENCE_MS);
     while (waiting.length > 0) {
       const edits = waiting;
@@ -124,8 +131,9 @@ export function createFieldSaver<Fields extends object>(
 
   return {
     /**
-     * The newest function saves all that waits: it knows the record as it is now. Tells once nothing waits any more whether
-     * these fields may show what is stored: not while their newest text can still be sent again.
+     * The newest `saveNow` saves everything that waits, because it knows the record's present values. The promise
+     * tells, once nothing waits any more, whether the fields may show what is stored: not while their text can still be
+     * sent again.
      */
     change: (changed: Partial<Fields>, saveNow: SaveFields<Fields>, base?: BaseValues): Promise<boolean> => {
       save = saveNow;
@@ -134,7 +142,7 @@ export function createFieldSaver<Fields extends object>(
     /** Sends refused fields once more, unless they have been changed since. */
     retry: (): void => refused.forEach((edit) => void change(edit)),
     hasRefused: (): boolean => refused.length > 0,
-    /** Sends at once what still waits. */
+    /** Sends everything that still waits. */
     flush,
   };
 }

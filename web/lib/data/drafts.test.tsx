@@ -20,7 +20,7 @@ test("an unsent text is there again for what it was meant for, and gone once it 
   await expect.element(page.getByLabelText("task:2")).toHaveValue("");
   await replies.rerender(<Reply key="3" subject="task:1" />);
   await expect.element(first).toHaveValue("Tuesday works");
-  // On the same computer somebody else writes to the same borrower.
+  // Another member writes to the same borrower on the same computer.
   signIn("caleb");
   await replies.rerender(<Reply key="4" subject="task:1" />);
   await expect.element(first).toHaveValue("");

@@ -10,7 +10,7 @@ const subscribe = (listener: () => void) => {
 
 const keyOf = (subject: string) => `unsent:${cachedResult(api.organizationMemberships.getSelf, {})?._id}:${subject}`;
 
-/** What the browser had no room for. It lasts as long as the window. */
+/** Drafts for which the browser had no room. They last as long as the window. */
 const withoutRoom = new Map<string, string>();
 const read = (key: string): string | null => withoutRoom.get(key) ?? localStorage.getItem(key);
 
@@ -25,13 +25,16 @@ function keep(key: string, text: string | undefined): void {
   for (const listener of listeners) listener();
 }
 
-/** As `useUnsent`, for what no component shows as its state. It stays this member's, whoever is signed in by then. */
+/**
+ * Like `useUnsent`, for texts that aren't a component's state. The draft stays this member's, even if another member
+ * has signed in since.
+ */
 export function storeDraft(subject: string) {
   const key = keyOf(subject);
   return { key, set: (value: object | undefined) => keep(key, value && JSON.stringify(value)) };
 }
 
-/** What is kept for this member under subjects that begin so, in their order. */
+/** This member's drafts whose subjects begin with `subjects`, in order. */
 export function storedDrafts(subjects: string) {
   const keys = Object.keys(localStorage).filter((key) => key.startsWith(keyOf(subjects)));
   return keys.toSorted().map((key) => ({
@@ -48,10 +51,13 @@ interface Drawn {
   value: object;
 }
 
-/** In letters. The browser has room for some five million, and what somebody types needs it more than old drawings do. */
+/**
+ * In letters. The browser has room for about five million, and texts that members type need it more than old drawings
+ * do.
+ */
 const MOST_DRAWN = 2_000_000;
 
-/** Forgets what was drawn the longest ago. The latest stays, however large it is. */
+/** Removes the oldest drawings. The latest one stays, however large it is. */
 function leaveRoom(): void {
   const keys = Object.keys(localStorage).filter((key) => key.startsWith(DRAWN));
   const all = keys.map((key) => ({ key, text: localStorage.getItem(key)! }));
@@ -65,7 +71,7 @@ function leaveRoom(): void {
   }
 }
 
-/** As `useUnsent`, for drawings, which no component shows as its state. */
+/** Like `useUnsent`, for drawings, which aren't a component's state. */
 export function readDrawn<Value extends object>(subject: string): Value | undefined {
   const text = read(DRAWN + keyOf(subject));
   return text === null ? undefined : ((JSON.parse(text) as Drawn).value as Value);
@@ -77,8 +83,8 @@ export function keepDrawn(subject: string, value: object | undefined): void {
 }
 
 /**
- * State for what somebody writes and hasn't sent yet. It is kept under what it is meant for (`task:ID`), beyond its
- * screen, a reload and the end of the program, for this member alone. Once it is `empty` again, nothing is kept.
+ * State for what a member writes and hasn't sent yet. It is kept under its subject (`task:ID`) when the screen closes,
+ * the page reloads or the program ends, for this member only. An `empty` value removes it.
  */
 export function useDraft<Value>(subject: string, empty: Value) {
   const key = keyOf(subject);
@@ -94,6 +100,6 @@ export function useDraft<Value>(subject: string, empty: Value) {
   return [value, setValue] as const;
 }
 
-/** What somebody went on writing while the text was on its way. */
+/** What the member has typed after the text was sent. */
 export const withoutSent = (sent: string) => (current: string) =>
   current.startsWith(sent) ? current.slice(sent.length) : current;

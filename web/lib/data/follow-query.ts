@@ -2,13 +2,13 @@ import type { FunctionArgs, FunctionReference, FunctionReturnType } from "convex
 import { convex } from "./backend-client";
 
 interface Following<Result> {
-  /** Gets each result, the known one at once. True once there is nothing more to tell. */
+  /** Called with each result, beginning with the cached one. Return true to stop following. */
   tell: (result: Result) => boolean;
-  /** The query has failed: the record may have gone to somebody else. */
+  /** The query has failed, for example because the record was given to another member. */
   onFailure?: () => void;
 }
 
-/** Follows something that goes on in the background, wherever the member is meanwhile. Gives the way to end it earlier. */
+/** Follows a query in the background, whichever page the member opens. Returns a function that stops it. */
 export function followQuery<Query extends FunctionReference<"query">>(
   query: Query,
   args: FunctionArgs<Query>,
@@ -20,7 +20,7 @@ export function followQuery<Query extends FunctionReference<"query">>(
     try {
       result = watch.localQueryResult();
     } catch {
-      // Thrown on, it would keep all that follows in the same message from its readers: their screens would stand still.
+      // If the error were thrown on, the other queries in the same message wouldn't reach their screens.
       stop();
       onFailure?.();
       return;

@@ -3,7 +3,7 @@ type Plain = Record<string, unknown>;
 const isPlain = (value: unknown): value is Plain =>
   typeof value === "object" && value !== null && Object.getPrototypeOf(value) === Object.prototype;
 
-/** A row goes by its id, or by that of the first record in it. */
+/** Rows are compared by their id, or by that of the first record in them. */
 function idOf(row: unknown): unknown {
   if (!isPlain(row)) return undefined;
   if ("_id" in row) return row["_id"];
@@ -18,8 +18,8 @@ function keepRows(known: readonly unknown[], next: readonly unknown[]): readonly
 }
 
 /**
- * The next result of a read, with each part of the last one that still says the same. Rows are known again wherever they
- * stand now: one that comes in above the others must not have all of them drawn anew.
+ * Returns the next result of a read with all unchanged parts taken from the last one. Rows are recognised wherever they
+ * have moved: a new row at the top must not render all the others again.
  */
 export function keepKnown(known: unknown, next: unknown): unknown {
   if (Array.isArray(known) && Array.isArray(next)) return keepRows(known, next);

@@ -43,7 +43,7 @@ test("what can't be read any more is shown no longer, and screens hear once when
   vi.runAllTimers();
   expect(onRecovery).toHaveBeenCalledOnce();
 
-  // A page that has lost its place is asked for anew, once.
+  // A page whose cursor is no longer valid is read again, once.
   const subscriptions = updates.length;
   change(new ConvexError({ isConvexSystemError: true, paginationError: "InvalidCursor" }));
   expect(shown()).toEqual(["Leo", "Leo"]);

@@ -32,7 +32,7 @@ export class LiveQueries {
     });
   }
 
-  /** How many failed reads have come back by themselves: their screens can be drawn again. */
+  /** Counts how often failed reads have recovered by themselves: their screens can then be rendered again. */
   readonly recoveries = (): number => this.#recoveries;
 
   readonly onRecovery = (listener: () => void): (() => void) => {
@@ -40,14 +40,17 @@ export class LiveQueries {
     return () => this.#listeners.delete(listener);
   };
 
-  /** Brings an entry's first result; the subscription brings all later ones. */
+  /** Returns an entry's first result; all later ones come by the subscription. */
   readonly queryFn = async ({ queryKey }: QueryFunctionContext): Promise<unknown> => {
     if (!isLive(queryKey)) throw new Error("This query names no backend function.");
     const [, name, args] = queryKey as unknown as LiveQueryKey;
     return this.#client.query(makeFunctionReference<"query">(name), args as Record<string, unknown>);
   };
 
-  /** What failed together comes back together, one result after the other: a screen needs all of them. */
+  /**
+   * Reads that failed together recover together, one result after the other. It waits for all of them, because a screen
+   * needs them all.
+   */
   #tellRecovery(): void {
     clearTimeout(this.#telling);
     this.#telling = setTimeout(() => {
@@ -71,12 +74,12 @@ export class LiveQueries {
         query.setData(data);
         if (hadFailed) this.#tellRecovery();
       } catch (error) {
-        // A live page keeps its end, which only a new one can find.
+        // A live page keeps the cursor of its end; only a new page can find a valid one.
         if (hasResult && isPlaceLost(error)) {
           unsubscribe();
           return this.#subscribe(queryClient, key, hash, true);
         }
-        // The last result would look alive, and what somebody changes in it couldn't be stored.
+        // If the last result stayed, it would look live, and edits in it couldn't be stored.
         query.setState({ data: undefined, error: readableError(error) as Error, status: "error" });
       }
     });

@@ -2,8 +2,8 @@ import type { OptimisticLocalStore } from "convex/browser";
 
 /**
  * Every optimistic update goes through here. An updater that throws would keep its mutation from being sent and stop
- * all live results of the page; and since updaters run again with each result, a pending id made inside would change
- * each time. Rows must be copied, never changed in place, and each call needs an arguments object of its own.
+ * all live results of the page. Updaters run again with each result, so a pending id made inside one would change each
+ * time. Copy rows instead of changing them, and give each call an arguments object of its own.
  */
 export function optimistic<Args extends object>(
   update: (store: OptimisticLocalStore, args: Args, pendingId: string) => void,
@@ -22,5 +22,5 @@ export function optimistic<Args extends object>(
 
 export const newPendingId = (): string => `pending-${crypto.randomUUID()}`;
 
-/** Such a row isn't stored yet: it has no link, and no query may name it. */
+/** Such a row isn't stored yet: it has no link, and no query may ask for it. */
 export const isPendingId = (id: string): boolean => id.startsWith("pending-");

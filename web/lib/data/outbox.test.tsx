@@ -28,7 +28,7 @@ beforeEach(() => {
 });
 afterEach(() => vi.restoreAllMocks());
 
-/** The page is gone, and what it kept is another one's. */
+/** The page ends; another page has to send what it kept. */
 function endProgram() {
   for (const [key, value] of Object.entries(localStorage)) {
     localStorage.removeItem(key);

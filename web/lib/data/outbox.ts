@@ -10,29 +10,33 @@ import { type Failure, showFailure } from "./show-failure";
 import { isSessionEnded } from "./readable-error";
 import { storedDrafts, storeDraft } from "./drafts";
 
-// A change without an answer stands on the disk beside unsent texts: the program may end before the line is back.
+// A change without an answer is kept on the disk beside unsent texts, since the program may end before the connection
+// is back.
 
 interface OutboxEntry {
   /** The function's name. */
   write: string;
   args: Record<string, unknown> & { seen?: { fields: BaseValues["fields"] } };
-  /** It has never left this page, so that nothing is done twice by sending it, whatever it does. */
+  /** The change has never left this page, so sending it can't do anything twice. */
   isUnsent: boolean;
-  /** It held a number or password that no disk may show. */
+  /** It contained a number or password that may not be stored on the disk. */
   hasSecret: boolean;
   title?: string;
 }
 
 const SUBJECT = "change:";
-/** Of this page, which sends them itself. Each can be written down anew. */
+/** The changes of this page, which sends them itself, each with the function that stores it anew. */
 const own = new Map<string, (isUnsent: boolean) => void>();
 let count = 0;
 
 const isConnected = () => convex.connectionState().isWebSocketConnected;
 
-/** Keeps a change until it is answered. Gives the way to say so, with the failure where it was one. */
+/**
+ * Keeps a change until it is answered. Returns the function to call with the answer, and with the failure if there was
+ * one.
+ */
 export function addToOutbox(write: FunctionReference<"mutation">, args: object, title?: string): Answered {
-  // An order is placed now or not at all.
+  // An order is placed now or not at all, so it isn't kept.
   if ("placedAt" in args || !cachedResult(api.organizationMemberships.getSelf, {})) return () => {};
   let hasSecret = false;
   const kept = JSON.stringify(args, (name, value: unknown) => {
@@ -44,23 +48,26 @@ export function addToOutbox(write: FunctionReference<"mutation">, args: object, 
   // In the order in which they were made.
   count += 1;
   const { key, set } = storeDraft(`${SUBJECT}${Date.now()}.${String(count).padStart(6, "0")}`);
-  // What the backend knows again by its request is done once, however often it is sent.
+  // A change with a request id is carried out only once by the backend, however often it is sent.
   const keep = (isUnsent: boolean) =>
     set({ ...change, isUnsent: isUnsent || "requestId" in args } satisfies OutboxEntry);
   own.set(key, keep);
   keep(!isConnected());
   return (failure) => {
     own.delete(key);
-    // Nothing was done. The window goes with its session, and the next one sends the change.
+    // The backend has done nothing. The window closes with its session, and the next one sends the change.
     if (isSessionEnded(failure)) keep(true);
     else set(undefined);
   };
 }
 
-/** Edits that say what their writer saw can be sent twice. Of other changes only those are kept that a screen asks for. */
+/**
+ * Edits that contain what the member saw before can safely be sent twice. Of all other changes only those are kept that
+ * a screen asks for.
+ */
 setOutbox((write, args) => ("seen" in args ? addToOutbox(write, args) : () => {}));
 
-/** Sends what waited for the line when the program ended, as the late edits that they are. */
+/** Sends the changes that were waiting for a connection when the program ended. They count as late edits. */
 export function sendOutbox(): () => void {
   const late = storedDrafts(SUBJECT).flatMap(({ key, value, forget }) =>
     own.has(key) ? [] : [{ change: value as OutboxEntry, forget, field: fieldOf(value as OutboxEntry) }],
@@ -78,8 +85,8 @@ export function sendOutbox(): () => void {
 const fieldOf = ({ write, args }: OutboxEntry): string => `${write} ${changeOf({ ...args, seen: undefined })}`;
 
 /**
- * A letter that others followed in its field. Some of them may have arrived: then this one is refused as late, and only of
- * the last one its writer wants to hear.
+ * One of several letters typed into a field. Later ones may have been stored already: then this one is refused as late.
+ * The member is told only about the last one.
  */
 function sendBefore({ write, args: { seen, ...change } }: OutboxEntry, forget: () => void): void {
   const edit = { ...change, seen: { fields: seen?.fields } };
@@ -110,7 +117,7 @@ async function sendLate({ write, args, isUnsent, hasSecret, title }: OutboxEntry
   const answered = seen ? undefined : addToOutbox(mutation, change, title);
   const base = seen && { fields: seen.fields, at: 0, connection: -1 };
   const sending = sendEdit((late: object) => convex.mutation(mutation, late), change, base);
-  // By now it is kept anew.
+  // The change has been kept again by the new attempt.
   forget();
   try {
     await sending;

@@ -6,8 +6,8 @@ const MINUTE = 60_000;
 let askedAt = -Infinity;
 
 /**
- * To be called when a function fails in a way that it doesn't explain. The company's server may have been updated since
- * this program was made: then the function has changed or is gone, and no further try can help.
+ * Call this when a backend function fails without a sentence of its own. The company's server may have been updated
+ * since this program was built: then the function has changed or is gone, and trying again can't help.
  */
 export async function tellIfOutdated(): Promise<void> {
   if (performance.now() - askedAt < MINUTE) return;

@@ -14,13 +14,13 @@ interface PageArguments {
 }
 
 /**
- * A table of numbers, read as the backend reads pages: the end of a page stays where its first run put it, and of what a
- * condition drops only so much is read at once.
+ * A table of numbers, read in pages as the backend does it: a page keeps the end that its first read found, and only so
+ * many rows are read at once, including those that a condition drops.
  */
 function serveNumbers(numbers: number[], { least = 0, mostRead = Infinity } = {}) {
   const isKept = (value: number) => value >= least;
   const ends = new Map<string, number>();
-  /** Blanks behind a place tell for which database query it was given. */
+  /** The number of spaces in a cursor tells to which database query it belongs. */
   let blanks = "";
   const listeners = new Map<string, () => void>();
   const read = ({ from, paginationOpts }: PageArguments): PaginationResult<number> => {
@@ -53,7 +53,7 @@ function serveNumbers(numbers: number[], { least = 0, mostRead = Infinity } = {}
       numbers.push(...values);
       for (const listener of listeners.values()) listener();
     },
-    /** From now on the function asks the database something else. */
+    /** From now on the function uses another database query. */
     askOtherwise: () => {
       blanks += " ";
       ends.clear();
@@ -157,7 +157,7 @@ test("a page that has grown to twice its size goes on as two, and is read no mor
     wrapper: SignedIn,
   });
   await vi.waitFor(() => expect(result.current.results).toEqual([10, 20, 30]));
-  // More rows come while the two are still on their way.
+  // More rows are added while the two pages are still being read.
   const answer = vi.mocked(convex.query).getMockImplementation()!;
   let release = () => {};
   const held = new Promise<void>((resolve) => (release = resolve));
@@ -178,7 +178,7 @@ test("a page that has grown to twice its size goes on as two, and is read no mor
   result.current.loadMore(3);
   await vi.waitFor(() => expect(result.current.results).toEqual([1, 2, 3, 4, 5, 6, 7, 10, 20, 30, 40, 50, 60]));
 
-  // None of these places is known any more: as many rows come anew.
+  // None of these cursors is valid any more: the same number of rows is read anew.
   table.askOtherwise();
   await vi.waitFor(() => expect(result.current.status).toBe("Exhausted"));
   expect(result.current.results).toEqual([1, 2, 3, 4, 5, 6, 7, 10, 20, 30, 40, 50, 60, 70]);

@@ -14,15 +14,15 @@ type Arguments = Record<string, unknown>;
 interface PageRequest extends Arguments {
   cursor: string | null;
   numItems: number;
-  /** Where a page ends that was one with its neighbour. */
+  /** The end cursor of a page that was split off from its neighbour. */
   endCursor?: string;
-  /** How often the list has begun anew: its first page is another one each time. */
+  /** How often the list was started anew. It gives each new start a first page of its own. */
   id?: number;
 }
 
 interface PaginatedResult<Item> {
   isLoading: boolean;
-  /** Reads one page more; does nothing unless the status is "CanLoadMore". */
+  /** Reads one more page; does nothing unless the status is "CanLoadMore". */
   loadMore: (numItems: number) => void;
   results: Item[];
   status: "LoadingFirstPage" | "CanLoadMore" | "LoadingMore" | "Exhausted";
@@ -32,17 +32,20 @@ export interface ListState {
   /** Of the arguments. */
   key: string;
   cursors: PageRequest[];
-  /** How many rows somebody has asked for. */
+  /** How many rows were asked for. */
   wanted: number;
-  /** The reads of pages that have gone on as two. */
+  /** The reads of pages that were split in two. */
   parted: string[];
-  /** The one that is being parted, and where: its middle moves with each row that comes meanwhile. */
+  /** The page that is being split, and where: its middle moves with each new row. */
   parting?: { page: string; splitCursor: string };
 }
 
 interface PageOptions {
   initialNumItems: number;
-  /** A smaller first page, where new rows come one by one: a live page is sent whole with each of them. */
+  /**
+   * The size of the first page, for lists where new rows arrive one by one: a live page is sent whole with each of
+   * them.
+   */
   newest?: number;
 }
 
@@ -55,10 +58,10 @@ export function usePaginatedQuery<Read extends Query>(
   return useListPages(query, args, options).list;
 }
 
-/** Under which name a screen keeps the pages of its list for the way back. */
+/** The name under which a screen keeps the pages of its list, for when the member comes back. */
 export const pagesOf = (query: Query): string => `pages of ${getFunctionName(query)}`;
 
-/** The same with what its first page is asked for now. */
+/** Like `usePaginatedQuery`, with the options of its first page. */
 export function useListPages<Read extends Query>(
   query: Read,
   args: Arguments | "skip",
@@ -85,7 +88,7 @@ export function useListPages<Read extends Query>(
   const responses = useQueries({ queries });
 
   const error = responses.slice(0, known.length).find((response) => response.error)?.error;
-  // A page alone finds its place again by itself.
+  // A single page recovers from an invalid cursor by itself.
   if (error && isPlaceLost(error) && cursors.length > 1)
     setState({ ...start, cursors: [{ ...first, id: (cursors[0]!.id ?? 0) + 1 }], wanted });
   else if (error) throw error;
@@ -95,7 +98,7 @@ export function useListPages<Read extends Query>(
   const results = skip ? [] : pages.flatMap((page) => page.page);
   const last = pages.at(-1);
   const canGoOn = !skip && last !== undefined && pages.length === cursors.length && !last.isDone;
-  // A condition may have dropped nearly all that was read for the last page.
+  // A condition may have dropped nearly all rows of the last page.
   const isShort = canGoOn && results.length < wanted;
   const isIncomplete = parting?.isIncomplete === true || pages.length < cursors.length || isShort;
   const status =
@@ -110,9 +113,9 @@ export function useListPages<Read extends Query>(
     setState({ key, cursors: [...cursors, next], wanted, parted });
   }
 
-  // Nobody shows them any more, and live they would go on growing.
+  // The old pages are shown no longer, but would go on growing as long as they are live.
   useEffect(() => {
-    // Whoever else read one lets go of it in the same turn.
+    // Other components release their reads in the same turn.
     queueMicrotask(() => {
       const cache = queryClient.getQueryCache();
       for (const hash of parted) {
@@ -147,16 +150,16 @@ interface PageRead {
 
 type KnownPage = PageRead & { page: PaginationResult<unknown> | undefined };
 
-/** Kept with their pages: a list may have dozens, and is drawn with each change in one of them. */
+/** Kept with their pages, because a list may have dozens and renders with each change in one of them. */
 const pageReads = new WeakMap<PageRequest, PageRead>();
 
-/** How a page is read that begins at the cursor. */
+/** How the page that begins at the cursor is read. */
 function readOf({ query, args, key }: List, page: PageRequest, cursor = page.cursor): PageRead {
   const known = pageReads.get(page);
   if (known?.key === key && known.request.cursor === cursor) return known;
   const request = cursor === page.cursor ? page : { ...page, cursor };
   const options = queryOptions(query, { ...args, paginationOpts: request });
-  // While the end of the page before moves, its old rows stay; rows of other arguments never do.
+  // While the end of the page before moves, this page keeps its old rows; rows of other arguments are never shown.
   const placeholderData = (previous: unknown, before?: { queryKey: readonly unknown[] }) =>
     sameList(before?.queryKey[2], key) ? previous : undefined;
   const read = { key, request, options: { ...options, placeholderData, queryHash: hashKey(options.queryKey) } };
@@ -168,8 +171,8 @@ const resultOf = ({ options }: PageRead) =>
   queryClient.getQueryCache().get(options.queryHash)?.state.data as PaginationResult<unknown> | undefined;
 
 /**
- * Each page begins where the page before it ends now, which may have moved since it was first read. By its name the
- * compiler knows that it has to be asked each time.
+ * Each page begins where the page before it ends now, which may have moved since it was first read. The name makes the
+ * compiler call this function each time.
  */
 function useKnownPages(list: List, cursors: PageRequest[]): KnownPage[] {
   const connected: KnownPage[] = [];
@@ -182,8 +185,8 @@ function useKnownPages(list: List, cursors: PageRequest[]): KnownPage[] {
 }
 
 /**
- * A live page keeps its end while rows come into it, and is sent whole at each change. One that has grown to twice its
- * size, or that the backend couldn't read at once, goes on as two.
+ * A live page keeps its end while rows are added to it, and is sent whole with each change. A page that has grown to
+ * twice its size, or that the backend couldn't read at once, is split in two.
  */
 function partingPage(list: List, known: KnownPage[], begun: ListState["parting"]) {
   for (const [index, whole] of known.entries()) {
@@ -209,7 +212,7 @@ function sameList(args: unknown, key: string): boolean {
   return JSON.stringify(rest) === key;
 }
 
-/** A list whose first page the route has started; waits for it, then goes on as a live list. */
+/** A list whose first page the route has started to read. Waits for that page and then continues as a live list. */
 export function useFastPaginatedQuery<Read extends Query>(
   query: Read,
   explicit?: Arguments,

@@ -7,8 +7,8 @@ interface PendingEntry {
 }
 
 /**
- * What was ordered but isn't in its live list yet, the newest first. It outlives the screen that ordered it, and goes as
- * soon as a list holds the stored row.
+ * Entries that were ordered but aren't in their live list yet, newest first. They stay when the screen that ordered
+ * them closes, and go as soon as a list has the stored row.
  */
 export function createPendingEntries<Entry extends PendingEntry>() {
   let entries: readonly Entry[] = [];
@@ -27,7 +27,7 @@ export function createPendingEntries<Entry extends PendingEntry>() {
     if (rest.length < entries.length) replace(rest);
   };
   return {
-    /** One with a known key takes the earlier one's place. */
+    /** An entry replaces an earlier one with the same key. */
     add: (added: readonly Entry[]) => replace([...added, ...without(added.map(({ key }) => key))]),
     change: (key: string, fields: Partial<Entry>) =>
       replace(entries.map((entry) => (entry.key === key ? { ...entry, ...fields } : entry))),

@@ -12,7 +12,7 @@ export function queryPreload<Read extends Query>(query: Read, args?: FunctionArg
 
 let unfinished: Promise<void>[] = [];
 
-/** Starts the reads without waiting; what is cached already causes no request. */
+/** Starts the reads without waiting; reads that are cached cause no request. */
 export function preloadQueries(preloads: readonly Preload[]): void {
   for (const [query, args = {}] of preloads) {
     const options = queryOptions(query, args);
@@ -21,7 +21,7 @@ export function preloadQueries(preloads: readonly Preload[]): void {
   }
 }
 
-/** Runs the function and tells when the reads that it declares have arrived; nothing when all of them are there. */
+/** Runs the function and returns a promise for the reads that it declares, or nothing when all of them are cached. */
 export function withReads<Result>(declare: () => Result): { result: Result; reads?: Promise<unknown> } {
   unfinished = [];
   const result = declare();
@@ -32,7 +32,7 @@ type Arguments = Readonly<Record<string, Record<string, unknown>>>;
 
 const RouteArguments = createContext<Arguments>({});
 
-/** Drawing never repeats a failed read: it would load for ever instead of showing the failure. */
+/** A failed read isn't repeated while rendering: the screen would load for ever instead of showing the failure. */
 const hasFailed = ([query, args = {}]: Preload) =>
   queryClient.getQueryState(queryOptions(query, args).queryKey)?.status === "error";
 

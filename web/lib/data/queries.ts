@@ -19,7 +19,7 @@ export function useFastQuery<Read extends Query>(query: Read, args?: FunctionArg
   return useSuspenseQuery<FunctionReturnType<Read>>(useFastOptions(query, args)).data;
 }
 
-/** The same for who needs a part of the result and isn't drawn anew when the rest changes. */
+/** Like `useFastQuery`, for components that need a part of the result and shouldn't render when the rest changes. */
 export function useFastPart<Read extends Query, Part>(
   query: Read,
   partOf: (result: FunctionReturnType<Read>) => Part,
@@ -34,8 +34,7 @@ interface PreloadedSnapshot {
 }
 
 /**
- * The value as it was when the screen opened: an edit under way doesn't move the baseline it is compared with. For
- * later screens: none needs it yet.
+ * The value from when the screen opened, so that an edit isn't compared with a moving baseline. No screen uses it yet.
  */
 export function useFastQueryPreload<Read extends Query>(query: Read): PreloadedSnapshot {
   const args = useRouteArguments(query);

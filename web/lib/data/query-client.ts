@@ -9,7 +9,7 @@ export type Query = FunctionReference<"query">;
 
 const convexQueries = new LiveQueries(convex);
 
-// One change reaches several results: in timers of their own, a list would show it a frame before its count.
+// One change updates several results: with separate timers a list would change a frame before its count.
 notifyManager.setScheduler(queueMicrotask);
 
 /**
@@ -29,28 +29,32 @@ export const queryClient = new QueryClient({
 });
 convexQueries.connect(queryClient);
 
-/** How long a read stays live when nobody shows it: the way back to a screen is a matter of minutes. */
+/** How long a read stays live after its screen was closed: members usually come back within minutes. */
 const SCREEN_LIFETIME = 300_000;
-/** About what the last twenty screens have read. Whoever looks through hundreds of loans would wait longer for each change. */
+/**
+ * About what the last twenty screens have read. With more live reads, each change would take longer for members who
+ * look through hundreds of loans.
+ */
 const MOST_UNSEEN = 300;
-/** Each letter of a search is a read of its own. */
+/** With these arguments each typed letter makes a read of its own. */
 const TYPED_ARGUMENTS = ["search", "searchQuery"];
 const SHORT_LIVED = [
-  // An open chat hears from the agent itself. Live, its read would bring the whole chat again with every few words.
+  // The agent itself sends an open chat's text. If this read stayed live, it would bring the whole chat again with
+  // every few words.
   "chats:get",
-  // An empty room gets another name with each visit: kept, one read more would be live for each loan that was seen.
+  // Each visit has its own arguments: every loan that was opened would leave a live read behind.
   "presence:list",
 ];
-/** For reads that nobody comes back to, or that are costly to keep live. */
+/** For reads that are never used again, or that are costly to keep live. */
 const SHORT_LIFETIME = 5000;
 
-/** Reads that nobody shows, the last seen at the end. */
+/** Reads that no component shows, the most recently used last. */
 const unseen = new Set<CachedQuery>();
 const cache = queryClient.getQueryCache();
 cache.subscribe(({ type, query }) => {
   if (type !== "added" && type !== "removed" && type !== "observerAdded" && type !== "observerRemoved") return;
   unseen.delete(query);
-  // Screens may let go of a read that was forgotten before.
+  // The read is shown again, or isn't cached any more.
   if (query.getObserversCount() > 0 || cache.get(query.queryHash) !== query) return;
   unseen.add(query);
   const [oldest] = unseen;
@@ -64,7 +68,7 @@ export function queryOptions<Read extends Query>(query: Read, args: FunctionArgs
   return { queryKey, staleTime: Infinity, gcTime, enabled: args !== "skip" };
 }
 
-/** The cached result of a backend read, or nothing when it isn't there. */
+/** The cached result of a backend read, or nothing when there is none. */
 export function cachedResult<Read extends Query>(
   query: Read,
   args: FunctionArgs<Read>,
@@ -73,8 +77,8 @@ export function cachedResult<Read extends Query>(
 }
 
 /**
- * Gives a read the result that another one has brought already, as a list has its records: whoever opens one needn't wait
- * for the line. It is live from then on.
+ * Fills a read with a result that another read has already brought, such as a record out of a list, so that the member
+ * needn't wait for it. From then on it is live.
  */
 export function showKnown<Read extends Query>(
   query: Read,
@@ -86,11 +90,11 @@ export function showKnown<Read extends Query>(
   if (state?.data === undefined && state?.status !== "error") queryClient.setQueryData(queryKey, known);
 }
 
-/** All that is cached of a backend read, whatever its arguments. */
+/** All cached results of a query, whatever its arguments. */
 export const cachedResults = (query: Query): unknown[] =>
   queryClient.getQueriesData({ queryKey: ["convexQuery", getFunctionName(query)] }).map(([, result]) => result);
 
-/** Hears of each new result of a read, before any screen is drawn with it. Gives the way to end it. */
+/** Called with each new result of a read, before any component renders with it. Returns a function that stops it. */
 export function onResult<Read extends Query>(
   read: Read,
   listener: (result: FunctionReturnType<Read>) => void,
@@ -98,21 +102,21 @@ export function onResult<Read extends Query>(
   const name = getFunctionName(read);
   return queryClient.getQueryCache().subscribe(({ type, query }) => {
     if (type !== "updated" || query.queryKey[1] !== name || query.state.data === undefined) return;
-    // One change reaches several results, which belong together.
+    // One change updates several results, so this waits until all of them are there.
     queueMicrotask(() => listener(query.state.data as FunctionReturnType<Read>));
   });
 }
 
-/** Changes when a failed read has come back by itself: what has failed with it can be drawn again. */
+/** Changes when a failed read has recovered: everything that failed with it can be rendered again. */
 export const useRecoveries = (): number => useSyncExternalStore(convexQueries.onRecovery, convexQueries.recoveries);
 
-/** Whether a read has failed that had a result before: the member may read it no longer. */
+/** Whether a read that had a result has failed since: the member may no longer read it. */
 export function isLost<Read extends Query>(query: Read, args: FunctionArgs<Read>): boolean {
   const state = queryClient.getQueryState(queryOptions(query, args).queryKey);
   return state?.status === "error" && state.dataUpdatedAt > 0;
 }
 
-/** Lets failed reads start anew: the backend runs a query again only for a change of its data, or when it is new. */
+/** Starts failed reads anew: the backend runs a query again only when its data changes, or when the read is new. */
 export function forgetFailures(): void {
   queryClient.removeQueries({ type: "inactive", predicate: ({ state }) => state.status === "error" });
 }

@@ -5,7 +5,7 @@ import { ConvexError } from "convex/values";
 export class BackendError extends RuleError {
   override name = "BackendError";
   readonly code?: string;
-  /** What it is about, where the function names it. */
+  /** The fields that the failure is about, where the function names them. */
   readonly fields: readonly string[];
 
   constructor(message: string, options: { code?: string; fields?: readonly string[]; cause: unknown }) {
@@ -19,8 +19,8 @@ export class BackendError extends RuleError {
 const TECHNICAL = /^\[CONVEX /;
 
 /**
- * The client library puts its own words around the message and keeps what the function said in `data`. Every caller
- * gets the plain sentence. A failure without one says nothing that would help a member; its cause keeps the details.
+ * The client library puts its own words around the message and keeps the function's own sentence in `data`. Callers get
+ * that sentence alone. A failure without one gets a general sentence; its cause keeps the details.
  */
 export function readableError(error: unknown): unknown {
   if (!(error instanceof ConvexError)) {
@@ -39,8 +39,8 @@ export function readableError(error: unknown): unknown {
 }
 
 /**
- * Whether a page was asked for by a place of another database query: the function asks otherwise than before, as after a
- * change of the member's role. Production deployments tell it by the data alone.
+ * Whether a page was requested with a cursor of another database query, for example because the member's role has
+ * changed. Production deployments say so in the error's data only.
  */
 export function isPlaceLost(error: unknown): boolean {
   const data: unknown = error instanceof ConvexError ? error.data : undefined;
@@ -49,26 +49,26 @@ export function isPlaceLost(error: unknown): boolean {
   );
 }
 
-/** The backend's disk didn't take it, as when it is full. */
+/** The backend couldn't write to its disk, for example because it is full. */
 const UNSTORED = "unstored";
 
 /**
- * Whether a rule of the backend refused what was sent. A repeat would meet the same rule, so the field shows the stored
- * value again. After any other failure what was typed stays, for another try.
+ * Whether the backend refused the change by a rule. The same value would be refused again, so the field shows the
+ * stored value. After any other failure the typed text stays, for another try.
  */
 export const isRefusal = (error: unknown): boolean => error instanceof BackendError && !isUnstored(error);
 
-/** Whether the same change will be stored once there is room. */
+/** Whether the same change can be stored once the disk has room again. */
 export const isUnstored = (error: unknown): boolean => error instanceof BackendError && error.code === UNSTORED;
 
-/** Nothing is wrong with what was sent: the same member can store it once they are signed in again. */
+/** The change itself was valid: the same member can store it after signing in again. */
 export const isSessionEnded = (error: unknown): boolean =>
   error instanceof BackendError && error.code === "sessionEnded";
 
 /** The record was removed, perhaps by a colleague at the same moment. */
 export const isGone = (error: unknown): boolean => error instanceof BackendError && error.code === "gone";
 
-/** The line was away for too long, and what was written isn't sent unasked. */
+/** The connection was interrupted for too long, so the change isn't sent without asking the member. */
 export const isHeldUp = (error: unknown): boolean => error instanceof BackendError && error.code === "heldUp";
 
 /** What a member reads about a failure: the function's own sentence, or else the given one. */

@@ -7,7 +7,7 @@ const LOOK_EVERY = 20;
 
 const holds = new Set<() => boolean>();
 
-/** For work that goes to the backend in several requests: while `isBusy` says so, the page isn't done. */
+/** For work that takes several requests: while `isBusy` returns true, the page doesn't close. */
 export function delayLeaving(isBusy: () => boolean): () => void {
   holds.add(isBusy);
   return () => void holds.delete(isBusy);
@@ -15,12 +15,15 @@ export function delayLeaving(isBusy: () => boolean): () => void {
 
 const isBusy = () => convex.connectionState().hasInflightRequests || [...holds].some((hold) => hold());
 
-/** Some fields save when they are left. */
+/** Some fields save when they lose the focus. */
 function leaveField(): void {
   if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
 }
 
-/** Before the window or the session goes: completes when what was typed last is stored, and fails when it can't be. */
+/**
+ * Run before the window or the session ends: completes when everything that was typed is stored, and fails when that
+ * isn't possible.
+ */
 export async function waitForSaves(): Promise<void> {
   leaveField();
   const end = performance.now() + LONGEST;
@@ -32,19 +35,19 @@ export async function waitForSaves(): Promise<void> {
 
 let sessionHolds = 0;
 
-/** For what goes on while the page is loaded anew, but ends with the session: a call. */
+/** For things such as a call, which survive a reload of the page but end with the session. */
 export function holdSession(): () => void {
   sessionHolds += 1;
   return () => void (sessionHolds -= 1);
 }
 
-/** The same before the member leaves their session, or their organisation. */
+/** Also waits for calls. For when the member signs out or changes the organisation. */
 export async function waitForSavesAndCalls(): Promise<void> {
   if (sessionHolds > 0) throw new Error("You're on a call, and it would end.");
   await waitForSaves();
 }
 
-/** The desktop program asks for the last words before it closes the page, and also before a reload that they hold back. */
+/** The desktop program asks for this before it closes the page, and before a reload that unsaved changes hold up. */
 export function saveBeforeLeaving(): () => void {
   const holdBack = (event: BeforeUnloadEvent) => {
     leaveField();

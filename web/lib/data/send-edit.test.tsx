@@ -30,7 +30,7 @@ test.each([
     { ...edit, seen: { fields, newer } },
   ]);
   expect(told.mock.calls.map(([{ description }]) => description)).toEqual(newer === "keep" ? [message] : []);
-  // Whoever takes the own value after all leaves alone what was stored besides.
+  // Choosing the own value doesn't change the other fields that were stored.
   const [notice] = told.mock.calls[0] ?? [];
   (notice?.actionProps?.onClick as (() => void) | undefined)?.();
   const own = { fields: { ...edit, ...edit.update, email: null }, newer: "replace" };
@@ -72,7 +72,7 @@ test("who corrects a refused value has seen nobody else's", async () => {
       throw readableError(new ConvexError({ code: "newer", message: "", fields: ["loanTerm"] }));
     Object.assign(stored, update);
   };
-  // Each was entered while the one before it was shown.
+  // Each value was entered while the one before it was shown.
   const terms = [360, 3600, 1800, 180];
   const edits = terms.slice(1).map((loanTerm, index) => {
     const update = { loanTerm };
@@ -84,7 +84,7 @@ test("who corrects a refused value has seen nobody else's", async () => {
 });
 
 test("the question about a late deletion goes with its organization", async () => {
-  // Of files that share the page.
+  // Left by other test files that share the page.
   forgetRetries();
   const told = vi.spyOn(toastManager, "add").mockReturnValue("");
   const closed = vi.spyOn(toastManager, "close");

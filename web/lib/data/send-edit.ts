@@ -5,7 +5,7 @@ import { convex } from "./backend-client";
 import { BackendError, isRefusal } from "./readable-error";
 import { retries, showFailure } from "./show-failure";
 
-/** What somebody saw in the fields that they changed, and when that was. */
+/** The values that the member saw in the fields they changed, and when. */
 export interface BaseValues {
   fields: Record<string, unknown>;
   at: number;
@@ -19,18 +19,18 @@ const isPlain = (value: unknown): value is Record<string, unknown> =>
 const changedFields = (args: object): Record<string, unknown> =>
   Object.assign({}, args, ...Object.values(args).filter(isPlain)) as Record<string, unknown>;
 
-/** What follows from an own edit comes so soon after it. */
+/** Changes that follow from the member's own edit arrive within this time. */
 const OWN_EFFECTS = 5000;
 let editedAt = -Infinity;
 
-/** A colleague's value that came while somebody typed is newer than what is typed. */
+/** A colleague's value that arrived while the member was typing is newer than the typed one. */
 const isOvertaken = () => (newerValueCameAt() ?? -Infinity) > editedAt + OWN_EFFECTS;
 
-/** Remembers the fields that an edit changes as the record shows them now, or as nothing where the writer saw older ones. */
+/** The present values of the fields that an edit changes, or nothing where the member saw older ones. */
 export function baseValuesOf(record: object | null | undefined, args: object): BaseValues | undefined {
   if (!record) return undefined;
   const shown = (isOvertaken() ? {} : record) as Record<string, unknown>;
-  // An empty field was seen too, and a missing member wouldn't arrive.
+  // An empty field counts as seen, too, but an undefined member would be lost on the way.
   return baseOf(Object.fromEntries(Object.keys(changedFields(args)).map((name) => [name, shown[name] ?? null])));
 }
 
@@ -40,21 +40,24 @@ const baseOf = (fields: BaseValues["fields"]): BaseValues => ({
   connection: convex.connectionState().connectionCount,
 });
 
-/** A deletion takes all of its record: what counts is until when this page has seen what others changed. */
+/**
+ * A deletion concerns the whole record, so it is compared by time: until when this page has seen the changes of others.
+ */
 export const baseOfDeletion = (): BaseValues => baseOf({ changesUntil: convex.changesUntil() });
 
-/** While the line holds, an answer takes less. */
+/** While the line holds, an answer comes sooner than this. */
 const LONGEST_WAIT = 3000;
 
 export const hasWaited = ({ at, connection }: BaseValues) =>
   Date.now() - at > LONGEST_WAIT || convex.connectionState().connectionCount !== connection;
 
-/** By this code the backend says that others have changed fields since. */
+/** The backend's code for fields that others have changed since. */
 const isNewer = (error: unknown): error is BackendError => error instanceof BackendError && error.code === "newer";
 
 /**
- * Sends an edit with what its writer saw. With everybody online the last edit counts. One that had to wait for the line
- * leaves alone what others have stored meanwhile; its writer reads both values and may still choose the own one.
+ * Sends an edit with the values that the member saw. While everybody is online the last edit counts. An edit that had
+ * to wait for the connection doesn't overwrite what others have stored meanwhile: the member sees both values and may
+ * still choose their own.
  */
 export async function sendEdit<Args extends object, Result>(
   send: (args: Args) => Promise<Result>,
@@ -75,7 +78,7 @@ export async function sendEdit<Args extends object, Result>(
     const isLate = hasWaited(base);
     const result = await send({ ...args, seen: { fields, newer: isLate ? "keep" : "replace" } });
     if (!isLate) return result;
-    // What the edit changed besides is stored, and may have been changed again by the time somebody chooses.
+    // The edit's other fields are stored, and may have changed again before the member chooses.
     const own = { ...changedFields(args), ...pick(fields, error.fields) };
     const useOwn = () => send({ ...args, seen: { fields: own, newer: "replace" } });
     showNewer({ description: error.message, record: recordsOf(args).join(" "), fields: error.fields }, useOwn);
@@ -84,8 +87,9 @@ export async function sendEdit<Args extends object, Result>(
 }
 
 /**
- * What a rule has refused, and what stood there before. Without a line its writer corrects it before anybody can say so,
- * and sees the refused value meanwhile: it would pass for one that somebody else has changed back.
+ * Values that a rule has refused, with the stored ones. Without a connection the member corrects a value before the
+ * refusal arrives. The refused value would then be sent as the one that was seen, and the stored one would look like a
+ * change by somebody else.
  */
 const refused = new Map<string, { value: unknown; before: unknown }>();
 
@@ -99,7 +103,7 @@ function keepRefused(args: object, seen: BaseValues["fields"]): void {
       refused.set(placeOf(args, field), { value: change[field] ?? null, before: before[field] });
 }
 
-/** What was seen, with what stood there before in place of refused values; nothing where there are none. */
+/** The values that were seen, with the stored ones in place of refused ones; nothing if none was refused. */
 function withoutRefused(args: object, seen: BaseValues["fields"]): BaseValues["fields"] | undefined {
   const found = Object.entries(seen).flatMap(([field, value]) => {
     const own = refused.get(placeOf(args, field));
@@ -108,15 +112,15 @@ function withoutRefused(args: object, seen: BaseValues["fields"]): BaseValues["f
   return found.length > 0 ? { ...seen, ...(Object.fromEntries(found) as BaseValues["fields"]) } : undefined;
 }
 
-/** The ids of what an edit is about. */
+/** The ids of the records that an edit changes. */
 const recordsOf = (args: object): string[] =>
   Object.entries(args).flatMap(([name, id]) => (/^id$|Id$/.test(name) ? [String(id)] : []));
 
-/** Of a member of a record, such as "address.city", the whole record was seen. */
+/** For a part of a field, such as "address.city", the whole field was seen. */
 const pick = (fields: BaseValues["fields"], names: readonly string[]) =>
   Object.fromEntries(names.map((name) => name.split(".")[0]!).map((name) => [name, fields[name] ?? null]));
 
-/** What an edit of a record changes, whatever it changes it to. */
+/** Identifies which fields of which record an edit changes, whatever their new values. */
 export const changeOf = (args: object): string =>
   JSON.stringify(
     Object.entries(args).map(([name, value]) => {
@@ -139,8 +143,8 @@ function closeNotice(id: string): void {
 }
 
 /**
- * Stays until it is read. What was typed letter by letter into a field is told once, with its last letter, also when
- * other fields have changed along with it.
+ * The notice stays until the member has read it. For a text that was saved letter by letter there is one notice, with
+ * the last letter, even when other fields were changed along with it.
  */
 function showNewer(notice: Newer, replace: () => Promise<unknown>): void {
   const { description, record, fields } = notice;
@@ -155,7 +159,7 @@ function showNewer(notice: Newer, replace: () => Promise<unknown>): void {
     closeNotice(id);
     replace().catch((error: unknown) => {
       showFailure({ title: isDeletion ? "Couldn't Delete It" : "Couldn't Use Your Value" }, error);
-      // The own value stands nowhere else.
+      // The member's own value is shown nowhere else.
       showNewer(notice, replace);
     });
   };

@@ -4,19 +4,19 @@ import { failureSentence, isRefusal } from "./readable-error";
 
 /** What a member is told when a change couldn't be saved. */
 export interface Failure {
-  /** Names what failed: "Couldn't Update Task". */
+  /** What failed: "Couldn't Update Task". */
   title: string;
-  /** What to do, where the backend gives no sentence of its own. */
+  /** What to do, when the backend gives no sentence of its own. */
   advice?: string;
 }
 
 interface Retry {
-  /** Stands for what was to be changed: its newer failure takes the place of an older one. */
+  /** Identifies the change: a newer failure replaces an older one of the same change. */
   id: string;
   run: () => void;
 }
 
-/** Notices whose button does something only in the organization in which they came. */
+/** Notices whose button works only in the organization in which they appeared. */
 export const retries = new Set<string>();
 
 export function forgetRetries(): void {
@@ -24,18 +24,18 @@ export function forgetRetries(): void {
   retries.clear();
 }
 
-/** More than that nobody likes to type again. */
+/** A longer text can be copied from the notice, so that the member needn't type it again. */
 const SHORT = 20;
-/** The rest of a long text is only copied. */
+/** Of a longer text only the beginning is shown; copying takes all of it. */
 const LONGEST = 300;
 
 /** Some refusals come without a full stop. */
 const closed = (sentence: string) => (/[.!?…]$/.test(sentence) ? sentence : `${sentence}.`);
 
 /**
- * With a retry it stays until it is used or closed. `words` were entered into fields: what a rule refused of them stands
- * nowhere else, least of all when its record is gone. What had to wait for the line stays until it is read and says what it
- * is `of`: by then nobody looks.
+ * With a retry the notice stays until it is used or closed. `words` are the values that the member entered: after a
+ * refusal they are shown nowhere else, least of all when the record is gone. A notice about a change that waited for
+ * the connection stays until it is read, and names the record in `of`, because the member has moved on.
  */
 export function showFailure(
   { title, advice }: Failure,
@@ -49,7 +49,8 @@ export function showFailure(
     const entered = isRefusal(error) ? words : "";
     const quoted = entered.length > LONGEST ? `${entered.slice(0, LONGEST)}…` : entered;
     toastManager.add({
-      // What saves letter by letter fails letter by letter: one notice for the burst, with its last words.
+      // A text that is saved letter by letter also fails letter by letter: all these failures share one notice, with
+      // the last words.
       id: `${title} ${sentence}`,
       type: "error",
       title,

@@ -2,7 +2,7 @@ import { useEffect, useState } from "react";
 import { createAfterPause } from "./create-after-pause";
 import { delayLeaving } from "./save-before-leaving";
 
-/** Saves texts after a pause in typing. Nothing stays behind when their screen or the page goes. */
+/** Saves texts after a pause in typing. What is still waiting is saved when the screen or the page closes. */
 export function useAfterPause() {
   const [pause] = useState(createAfterPause);
   useEffect(() => {

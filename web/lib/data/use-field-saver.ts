@@ -7,14 +7,14 @@ import { baseValuesOf } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 
 interface FieldOptions<Fields> extends Failure {
-  /** The fields as the page shows them: what others change while an edit waits for the line stays. */
+  /** The fields as the page shows them, so that changes by others are kept while an edit waits for the connection. */
   shown?: Partial<Fields>;
-  /** Offers "Retry" for as long as nothing newer was typed. */
+  /** Offers "Retry" until the member has typed something newer. */
   retry?: boolean;
 }
 
 function createReportingSaver<Fields extends object>(record: string, { retry, ...failure }: FieldOptions<Fields>) {
-  // By the record, not by the screen: what somebody types after coming back is newer, too.
+  // Identified by the record and not by the screen, so that a text typed after coming back counts as newer.
   const id = `${failure.title} ${record}`;
   const saver = createFieldSaver<Fields>((error, changed) =>
     showFailure(
@@ -33,9 +33,9 @@ function createReportingSaver<Fields extends object>(record: string, { retry, ..
 }
 
 /**
- * Saves the fields of one record while they are typed in: `saveField({ city })`. Use one for all fields of the record.
- * A failed change is told to the member. Promises whether the field may show what is stored: its text stays when it
- * couldn't be sent, not when a rule refused it.
+ * Saves the fields of one record while the member types: `saveField({ city })`. Use one for all fields of the record.
+ * Failures are shown to the member. The promise tells whether the field may show the stored value: its text stays when
+ * it couldn't be sent, but not when a rule refused it.
  */
 export function useFieldSaver<Fields extends object>(
   record: string,
@@ -43,10 +43,10 @@ export function useFieldSaver<Fields extends object>(
   options: FieldOptions<Fields>,
 ): (changed: Partial<Fields>) => Promise<boolean> {
   const [saver, setSaver] = useState(() => createReportingSaver<Fields>(record, options));
-  // Another record's fields never leave with what still waits for this one.
+  // A saver belongs to one record, so that edits waiting for it are never sent together with another record's.
   const current = saver.record === record ? saver : createReportingSaver<Fields>(record, options);
   if (current !== saver) setSaver(current);
-  // What is typed on the next screen is newer, and would be sent before.
+  // Sent now, or a newer text typed on the next screen would be sent first.
   useEffect(() => current.flush, [current]);
   return (changed) => current.change(changed, save, baseValuesOf(options.shown, changed));
 }

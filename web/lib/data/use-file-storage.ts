@@ -7,12 +7,12 @@ interface StorageApi {
   syncMetadata: FunctionReference<"mutation", "public", { key: string }, unknown>;
 }
 
-/** The file's store has refused it, with a sentence for the member. */
+/** The file storage has refused the file, with a sentence for the member. */
 export class UploadRefused extends Error {
   override name = "UploadRefused";
 }
 
-/** Brings a file into the organisation's storage and gives its key. */
+/** Uploads a file to the organisation's storage and returns its key. */
 export function useFileStorage({ generateUploadUrl, syncMetadata }: StorageApi): (file: File) => Promise<string> {
   const begin = useMutation(generateUploadUrl);
   const confirm = useMutation(syncMetadata);

@@ -8,7 +8,7 @@ import { useFastQuery } from "./queries";
 import { type Query, queryOptions } from "./query-client";
 import { useSteadyRows } from "./use-steady-rows";
 
-/** Rows that a list reads at a time, where its route says nothing else. */
+/** The number of rows that a list reads at a time, unless its route says otherwise. */
 const PAGE_SIZE = 40;
 const MANY = 200;
 
@@ -18,20 +18,20 @@ type ListRow<Read extends Query> = FunctionReturnType<Read>["page"][number];
 
 export interface LiveListState<Read extends Query> {
   rows: ListRow<Read>[];
-  /** What the rows answer. */
+  /** The arguments that the shown rows belong to. */
   args: ListArguments<Read>;
-  /** Other rows were asked for; these stay until the new ones are there. */
+  /** Other rows were requested; the present ones stay until those have arrived. */
   isStale: boolean;
   isLoadingFirstPage: boolean;
   hasMore: boolean;
-  /** More can be asked for now. */
+  /** More rows can be requested now. */
   canLoadMore: boolean;
   loadMore: () => void;
-  /** For who wants all of them: thousands are there in some seconds, and each answer still comes in time. */
+  /** Reads many rows at once. Thousands arrive within seconds, and the member can go on working meanwhile. */
   loadMany: () => void;
 }
 
-/** Everything but the clock, which moves a list's window without making it another list. */
+/** All arguments but the time, which changes which rows a list shows without making it another list. */
 export function listIdentity(args: object): string {
   const { nowTimestamp: _time, nowDate: _date, ...rest } = args as Record<string, unknown>;
   return JSON.stringify(rest);
@@ -41,15 +41,15 @@ const isSame = (key: string, args: object) => listIdentity(JSON.parse(key) as ob
 
 interface LiveListOptions {
   /**
-   * Rows read at a time after the first page, which may then be smaller: a live page is sent whole with each change in
-   * it, and in some lists all changes come at the top.
+   * The number of rows to read at a time after the first page, which may be smaller: a live page is sent whole with
+   * each change in it, and in some lists all changes are at the top.
    */
   pageSize?: number;
 }
 
 /**
- * The live rows of a paged function. Waits in the nearest loading view for the first ones; what is asked for later shows
- * when it is there. Its first page, and without other options each further one, is as long as the route's preload.
+ * The live rows of a paged function. Waits in the nearest loading view for the first rows; later ones are shown as they
+ * arrive. The first page is as long as the route's preload, and so are the others without other options.
  */
 export function useLiveList<Read extends Query>(
   query: Read,
@@ -65,7 +65,7 @@ export function useLiveList<Read extends Query>(
   const kept = useContext(KeptContext)?.get(keptAs) as ListState | undefined;
   const [{ args, numItems }, setShown] = useState(() => ({
     args: wanted,
-    // As below: the clock has moved on while the member was elsewhere.
+    // As below: the time has moved on while the member was on another screen.
     numItems: kept && kept.key !== JSON.stringify(wanted) && isSame(kept.key, wanted) ? kept.wanted : pageSize,
   }));
   const pageOf = (request: object, size: number) =>
@@ -77,11 +77,11 @@ export function useLiveList<Read extends Query>(
   const isSameList = listIdentity(wanted) === listIdentity(args);
   const next = {
     args: wanted,
-    // When the clock moves on, whoever has scrolled down keeps all rows that were loaded on the way.
+    // When the time moves on, a member who has scrolled down keeps all rows that were loaded.
     numItems: isSameList ? Math.max(pageSize, list.results.length) : pageSize,
   };
   const { status } = useCachedQuery(queryOptions(query, isCurrent ? "skip" : pageOf(wanted, next.numItems)));
-  // A failure is shown too, by the reads above.
+  // A failure is shown too: the reads above throw it.
   if (!isCurrent && status !== "pending") setShown(next);
 
   return {

@@ -1,6 +1,6 @@
 import { useState } from "react";
 
-/** `thing` names what is saved where one screen saves several things. */
+/** `thing` says what is saved, where one screen saves several things. */
 type FollowSave = (save: Promise<unknown>, onFailure: (error: unknown) => void, thing?: string) => void;
 
 export function createNewest(): FollowSave {
@@ -14,7 +14,7 @@ export function createNewest(): FollowSave {
 }
 
 /**
- * For saves of one thing that may overlap: only the newest may tell of its failure, since an older one no longer matters
- * to whoever has chosen anew.
+ * For saves of the same thing that may overlap: only the newest one reports its failure, since the member has replaced
+ * the older ones.
  */
 export const useNewest = (): FollowSave => useState(createNewest)[0];

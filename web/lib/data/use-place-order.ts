@@ -3,17 +3,17 @@ import { useConvex } from "convex/react";
 import { useCallback } from "react";
 import { BackendError } from "./readable-error";
 
-/** Whoever waits longer has no line to order over. */
+/** If an answer takes longer than this, the connection counts as lost. */
 const LONGEST_ANSWER = 4000;
 
-/** The code of its refusal. */
+/** The error code for this refusal. */
 export const OFFLINE = "offline";
 
 const offline = (outcome: string) => `You have no connection, so ${outcome}. Try again once you're back online.`;
 
 /**
- * For texts, which may wait a while for the line: when something was written, by the backend's clock. The answer comes once
- * there is a line.
+ * For texts, which may wait a while for the connection: the time at which the text was written, by the backend's clock.
+ * Resolves once there is a connection.
  */
 export function usePlaceText(): (writtenAt?: number) => Promise<number> {
   const client = useConvex();
@@ -24,9 +24,9 @@ export function usePlaceText(): (writtenAt?: number) => Promise<number> {
 }
 
 /**
- * For calls, and for orders that cost money or mark a credit file, which are sent now or not at all: `order({ …, placedAt:
- * await place() })`. Fails at once without a connection, and tells that `outcome`; what the line holds up afterwards the
- * backend refuses by this time.
+ * For calls, and for orders that cost money or mark a credit file, which are sent now or not at all: `order({ …,
+ * placedAt: await place() })`. Without a connection it fails at once and tells the member the `outcome`. The backend
+ * refuses an order that was held up on its way, by the time in `placedAt`.
  */
 export function usePlaceOrder(outcome = "nothing was ordered"): () => Promise<number> {
   const client = useConvex();

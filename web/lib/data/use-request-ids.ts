@@ -1,13 +1,13 @@
 import { useDraft } from "./drafts";
 
 /**
- * Ids by which the backend knows again what it was sent: the same text keeps its id until it was answered, also when its screen
- * or the program has ended since. `forget` ends that, for one text or for all.
+ * Ids by which the backend recognises a text that is sent again: a text keeps its id until it was answered, even when
+ * its screen or the program has ended since. `forget` removes the id of one text, or all of them.
  */
 export function useRequestIds(subject: string) {
   const [ids, setIds] = useDraft<Record<string, string>>(`request:${subject}`, {});
   return {
-    /** The texts that have one. */
+    /** The texts that have an id. */
     unanswered: Object.keys(ids),
     idOf: (text: string): string => {
       const id = ids[text] ?? crypto.randomUUID();

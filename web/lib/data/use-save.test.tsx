@@ -50,7 +50,7 @@ test("a value that failed is offered once more, but never after a newer one", as
   calls[2]!.answer(true);
   calls[3]!.answer(false);
   expect(await Promise.all([second, third])).toEqual([undefined, null]);
-  // The name that counts is saved.
+  // The name that was entered last is saved.
   await expect.element(page.getByText("Try again.")).not.toBeInTheDocument();
   await expect.poll(sent).toEqual(["A", "A", "B", "C"]);
 

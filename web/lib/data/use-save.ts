@@ -10,7 +10,10 @@ import { failureSentence, isRefusal, isUnstored } from "./readable-error";
 import { baseOfDeletion, changeOf, hasWaited, sendEdit, type BaseValues, baseValuesOf } from "./send-edit";
 import { type Failure, showFailure } from "./show-failure";
 
-/** In place of a toast, for what has its own place for failures: a dialog comes back with what was typed and the reason. */
+/**
+ * Used instead of a notice, for components that show failures themselves: a dialog opens again with what was typed and
+ * the reason.
+ */
 interface OwnFailure<Args> {
   onFailure: (sentence: string, args: Args) => void;
   advice?: string;
@@ -18,22 +21,25 @@ interface OwnFailure<Args> {
 
 interface SaveOptions<Args> {
   /**
-   * Shows the change in cached results until the live ones hold it. Copy what you change. `pendingId` is the id of a
-   * new row until it has one of its own.
+   * Shows the change in cached results until the live ones contain it. Copy what you change. `pendingId` is the id of a
+   * new row until the backend has given it one.
    */
   show?: (store: OptimisticLocalStore, args: Args, pendingId: string) => void;
   /**
-   * For changes of a record: the record as the page shows it, or as the form was opened with. What others have changed
-   * since stays. The function takes it as `seen`.
+   * For changes of a record: the record as the page shows it, or as it was when the form opened. The function takes it
+   * as `seen`, and keeps what others have changed since.
    */
   shown?: "seen" extends keyof Args ? (args: Args) => object | null | undefined : never;
-  /** For deletions: a record that a colleague has changed meanwhile stays until its writer has been asked. */
+  /** For deletions: if a colleague has changed the record meanwhile, it stays until the member has confirmed. */
   isDeletion?: "seen" extends keyof Args ? true : never;
-  /** Offers "Retry". Names what a call changes ("TASK:title"): an old value is never sent after a newer one. */
+  /**
+   * Offers "Retry". Returns a name for what the call changes ("TASK:title"), so that an old value is never sent after a
+   * newer one.
+   */
   retry?: (args: Args) => string;
 }
 
-/** The newest change of each thing that offers a retry, while it is under way or has failed. */
+/** The latest change of each thing with a retry, while it is under way or after it has failed. */
 const newest = new Map<string, object>();
 
 type Options<Write extends FunctionReference<"mutation">> = SaveOptions<FunctionArgs<Write>> &
@@ -49,7 +55,7 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
   type Result = FunctionReturnType<Write>;
   const mutate = useMutation(write);
   const save = async (given: Args, base: BaseValues | undefined, record: object = {}): Promise<Outcome<Result>> => {
-    // An object of its own: by it the cached results know which call is shown.
+    // A new object for each call, because the cached results identify the call by it.
     const args: Args = { ...given };
     const change = retry ? retry(args) : isOfField ? changeOf(args) : undefined;
     const id = change === undefined ? undefined : `${getFunctionName(write)} ${change}`;
@@ -57,7 +63,7 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
       newest.set(id, args);
       toastManager.close(id);
     }
-    // An edit with what was seen is kept by itself.
+    // An edit that contains what the member saw is kept by the client itself.
     const answered = base ? undefined : addToOutbox(write, args, "title" in failure ? failure.title : undefined);
     const isNewest = () => id !== undefined && newest.get(id) === args;
     try {
@@ -69,9 +75,9 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
     } catch (error) {
       answered?.(error);
       if ("onFailure" in failure) failure.onFailure(failureSentence(error, failure.advice), args);
-      // What a newer value has replaced is nobody's loss: the newer one tells how it fares.
+      // A failed value that a newer one has replaced isn't reported: the newer one reports its own result.
       else if (!id || isNewest()) {
-        // A field keeps the text that the disk had no room for, and would pass for stored.
+        // If the backend's disk was full, the field keeps its text, which would look as if it were stored.
         const canRepeat = retry ? !isRefusal(error) : isUnstored(error);
         const repeat = id && canRepeat ? { id, run: () => void save(args, base, record) } : undefined;
         const late = base && hasWaited(base) ? { of: recordName(record) } : undefined;
@@ -85,8 +91,9 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
 }
 
 /**
- * Calls a mutation and tells the member when it fails. Gives the function's result, or undefined after a failure: it
- * never throws. A control that holds its own text gives what stood in it before, in place of `shown`.
+ * Returns a function that calls a mutation and tells the member when it fails. It resolves to the mutation's result, or
+ * to undefined after a failure, and never throws. A control that holds its own text passes the value that it showed
+ * before, instead of `shown`.
  */
 export function useSave<Write extends FunctionReference<"mutation">>(
   write: Write,
@@ -100,8 +107,8 @@ export function useSave<Write extends FunctionReference<"mutation">>(
 }
 
 /**
- * The same for the fields of a record. Promises whether a field may show what is stored: its text stays when it couldn't
- * be sent, not when a rule refused it.
+ * The same for the fields of a record. The promise tells whether a field may show the stored value: its text stays when
+ * it couldn't be sent, but not when a rule refused it.
  */
 export function useSaveField<Write extends FunctionReference<"mutation">>(
   write: Write,

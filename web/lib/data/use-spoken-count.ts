@@ -1,7 +1,7 @@
 import { announce } from "@velto/ui/lib/screen-reader/announce";
 import { useEffect, useRef } from "react";
 
-/** Has screen readers say that something new has come, where others see a badge count up. */
+/** Lets screen readers announce new entries, where others see the number on a badge grow. */
 export function useSpokenCount(name: string, unread: number | undefined): void {
   const known = useRef(unread);
   useEffect(() => {

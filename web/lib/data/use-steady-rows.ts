@@ -11,7 +11,7 @@ function rememberRows<Row>() {
 
 /** The same array as long as its rows are the same: thousands of them are laid out again for another one. */
 export function useSteadyRows<Row>(rows: Row[]): Row[] {
-  // As a state of its own it would have the whole screen drawn twice for each new row.
+  // Not a state that is set: the whole screen would render twice for each new row.
   const [steady] = useState(rememberRows<Row>);
   return steady(rows);
 }

@@ -5,7 +5,10 @@ import { useQuery } from "@/lib/data/queries";
 import { PicturesContext } from "@/lib/names/member-pictures";
 import { UsernamesContext } from "@/lib/names/use-member-names";
 
-/** The habits of pointer and links stand on the page itself, where the style sheet finds them. Every window has them. */
+/**
+ * The member's choices for pointer and links, as attributes of the document, where the style sheet finds them. Every
+ * window uses this.
+ */
 export function PageHabits() {
   const { usePointerCursors, underlineLinks } = useQuery(api.memberPreferences.get) ?? {};
   const habits = [usePointerCursors && "pointer-cursors", underlineLinks && "underlined-links"]
@@ -19,7 +22,7 @@ export function PageHabits() {
 
 const FULL_NAMES: ReadonlyMap<string, string> = new Map();
 
-/** What the member has chosen for the whole workspace. Screens draw with the usual habits until it is known. */
+/** What the member has chosen for the whole workspace. Until it is known, screens use the defaults. */
 export function MemberHabits({ children }: { children?: ReactNode }) {
   const { displayNames, sendMessagesOn } = useQuery(api.memberPreferences.get) ?? {};
   const members = useQuery(api.organizationMemberships.list, {}) ?? [];

@@ -3,26 +3,27 @@ import { useIsBehindDialog } from "@velto/ui/lib/parts/dialog-layer";
 import { isTypedInto, lastTyped } from "@velto/ui/lib/input/last-typed";
 import type { RefObject } from "react";
 
-/** Longer than between two letters of a word. */
+/** Longer than the pause between two letters of a word. */
 const WORD_GOES_ON = 400;
 
 interface KeyOptions {
   /**
-   * A key of the page leaves text fields and open menus alone: for letters. One of the window works there too: for keys
-   * with Mod, and for the letters of an open menu, which wait a moment when they come quickly: a word may follow.
+   * A key of the page doesn't work in text fields and open menus: use it for letters. A key of the window works there
+   * too: use it for keys with Mod, and for the letters of an open menu, which wait a moment when they follow quickly,
+   * since they may belong to a word.
    */
   scope?: "page" | "window";
   enabled?: boolean;
   /**
-   * The control that the key stands for, marked `data-shortcut-key`. Where several on the page share a key, the first one
-   * answers that is marked `data-shortcut="main"`, else the first one. One that isn't drawn answers where no other is.
+   * The control that the key presses, marked `data-shortcut-key`. If several on the page share a key, the first one
+   * with `data-shortcut="main"` is used, else the first one. One that isn't visible is used only if there is no other.
    */
   control?: RefObject<HTMLElement | null>;
 }
 
 /**
- * Runs on a key while the component is shown: `useKey("Shift+V", open)`. Never behind an open dialog, nor when what has
- * the focus took the key for itself, nor for the letters of a word.
+ * Calls the function on a key press while the component is shown: `useKey("Shift+V", open)`. It isn't called behind an
+ * open dialog, when the focused element has used the key itself, or for letters of a word.
  */
 export function useKey(
   key: Extract<RegisterableHotkey, string>,

@@ -7,7 +7,7 @@ export function loanRoute(loanKey: string): LoanRoute {
   return { teamIdentifier: route.teamIdentifier, loanNumber: storedLoanNumber(route.loanNumber) };
 }
 
-/** One text for each loan, however its number was written; nothing for a key that names none. */
+/** The same text for each way of writing a loan's number; nothing for a key that isn't one. */
 export function normalizeLoanKey(loanKey: string | undefined): string | undefined {
   const route = loanKey === undefined ? null : parseLoanKey(loanKey);
   return route ? `${route.teamIdentifier}-${storedLoanNumber(route.loanNumber)}` : undefined;

@@ -8,7 +8,10 @@ export function dynamic<Props extends object>(
     isSoon = false,
   }: {
     loading?: ComponentType;
-    /** Loads in a quiet moment before that: who types at once after opening it must find its fields. */
+    /**
+     * Loads the code in a quiet moment before it is needed, for components whose fields must be there when the member
+     * types at once.
+     */
     isSoon?: boolean;
   } = {},
 ): ComponentType<Props> {
@@ -18,7 +21,7 @@ export function dynamic<Props extends object>(
         const module = await load();
         return "default" in module ? module : { default: module };
       } catch (error) {
-        // Opened again, it is loaded again.
+        // The next time that it is opened, it loads again.
         Loaded = create();
         throw error;
       }
@@ -29,7 +32,7 @@ export function dynamic<Props extends object>(
     requestIdleCallback(() => {
       load().then(
         (module) => {
-          // Exchanged while it is open, it would lose what was typed.
+          // Replacing the component while it is open would lose what was typed.
           if (!isDrawn) Loaded = "default" in module ? module.default : module;
         },
         () => {},

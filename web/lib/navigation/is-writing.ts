@@ -1,7 +1,7 @@
-/** Whether somebody is in a text: another page would cut it off in the middle of a word. */
+/** Whether the member is typing: opening another page now would interrupt them in the middle of a word. */
 export function isWriting(): boolean {
   const focused = document.activeElement;
-  // Letters on their way to a field that is still to come are caught out of sight.
+  // An invisible field holds letters that were typed before the real field has loaded.
   return (
     focused instanceof HTMLElement &&
     (focused.isContentEditable || focused.matches(":is(input, textarea):not(.sr-only)"))

@@ -9,16 +9,16 @@ const linkText = (href: LinkTarget): string =>
 
 export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
   href: LinkTarget;
-  /** `false` leaves the target's data unread until the click. */
+  /** With `false` the target's data isn't read before the click. */
   prefetch?: boolean;
   replace?: boolean;
-  /** Accepted for the screens' sake: a new screen always begins at its top. */
+  /** Accepted but not used: a new screen always begins at its top. */
   scroll?: boolean;
-  /** Called before moving; may prevent it. */
+  /** Called before the link is followed; may prevent it. */
   onNavigate?: (event: { preventDefault: () => void }) => void;
 }
 
-/** A link to a screen, which begins to load when it is pointed at, or to an address outside the program. */
+/** A link to a screen, which starts to load when it is pointed at, or to an address outside the program. */
 export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onClick, children, ...props }: LinkProps) {
   const router = useRouter();
   const text = linkText(href);
@@ -50,7 +50,7 @@ export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onC
       onClick={follow}
       onAuxClick={(event) => {
         props.onAuxClick?.(event);
-        // The middle button would open a window of the browser, where no screen of the program can be.
+        // The middle button would open a browser window, which can't show the program's screens.
         if (event.button === 1 && !external) event.preventDefault();
       }}
       onMouseEnter={(event) => {

@@ -1,7 +1,7 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { desktop } from "../desktop";
 
-/** Values of a search: a text, or a list of texts for a repeated key. Never decoded further. */
+/** Values of a search: a text, or a list of texts for a repeated key. They are decoded already. */
 export type SearchRecord = Readonly<Record<string, string | string[]>>;
 
 export interface RouteLocation {
@@ -49,7 +49,7 @@ export function isExternal(href: string): boolean {
   }
 }
 
-/** What can't be read as an address stays as it was written. */
+/** A text that isn't a valid address is returned unchanged. */
 export const externalAddress = (href: string): string => URL.parse(href, desktop.config.webUrl)?.href ?? href;
 
 /** Opens an address in the system browser. */
@@ -57,7 +57,7 @@ export async function openLink(href: string): Promise<void> {
   await desktop.openExternal(externalAddress(href));
 }
 
-/** What a click on such a link does. */
+/** Follows a link to an address outside the program. */
 export function followLink(href: string): void {
   openLink(href).catch((error: unknown) => {
     const description = error instanceof Error ? error.message : undefined;

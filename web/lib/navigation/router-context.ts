@@ -20,7 +20,9 @@ export interface Router {
   state: () => RouterState;
   subscribe: (listener: () => void) => () => void;
   navigate: (to: RouteLocation, options?: { replace?: boolean }) => void;
-  /** Changes the search of the current address and prepares its screen again: what it reads may depend on it. */
+  /**
+   * Changes the search of the current address and prepares its screen again, since the search may decide what it reads.
+   */
   changeSearch: (search: RouteLocation["search"], options: { replace: boolean }) => void;
   back: () => void;
   forward: () => void;
@@ -48,7 +50,7 @@ function useDesktopRouter(): Router {
   return router;
 }
 
-/** Another object with each arrival, also at the address that was open already. */
+/** A new object each time that a page is opened, even the one that was open already. */
 export function useRouterState(): RouterState {
   const router = useDesktopRouter();
   return useSyncExternalStore(router.subscribe, router.state);
@@ -69,8 +71,8 @@ export interface Navigation {
   pathname: () => string;
   push: (href: string) => void;
   /**
-   * Opens what a late answer leads to, if the member is still on one of the `pages` where it was asked for and isn't
-   * writing there. Says whether it did.
+   * Opens the page for an answer that took a while, if the member is still on one of the `pages` where they asked and
+   * isn't typing there. Returns whether it did.
    */
   pushFrom: (pages: readonly string[], href: string) => boolean;
   replace: (href: string) => void;

@@ -48,7 +48,7 @@ export interface SlotTables {
 /** All that a feature adds to the workspace. */
 export interface FeatureRoutes extends Partial<SlotTables> {
   pages: readonly Entry[];
-  /** Reads that the frame or several screens need: with every route they are there before anything asks for them. */
+  /** Reads that the frame or several screens need: they start with every route, so that they are there in time. */
   preloads?: readonly Preload[];
 }
 

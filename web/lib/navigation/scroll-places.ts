@@ -2,27 +2,27 @@ import type { Kept } from "./kept-state";
 import type { Router } from "./router-context";
 
 const PLACES = "scroll places";
-/** How long a page may take to be as long again as it was. */
+/** How long to wait for the page to be as long again as it was. */
 const PATIENCE = 3000;
 const INPUTS = ["wheel", "pointerdown", "keydown"] as const;
 
 const scrolledParts = () =>
   [...document.querySelectorAll("[data-slot=app-main] [data-slot=scroll-area-viewport]")] as HTMLElement[];
 
-/** Notes how far the page is scrolled whenever the member goes elsewhere. Gives the way to end it. */
+/** Remembers how far the page is scrolled whenever the member opens another one. Returns a function that stops it. */
 export function keepPlaces(router: Router): () => void {
   let { kept } = router.state();
   return router.subscribe(() => {
     const next = router.state().kept;
     if (next === kept) return;
-    // The page that is left is still drawn.
+    // The page that the member leaves is still on the screen.
     const places = scrolledParts().map(({ scrollTop }) => scrollTop);
     kept.set(PLACES, places);
     kept = next;
   });
 }
 
-/** Scrolls the page to where it was left, as soon as it is long enough, unless the member does something before. */
+/** Scrolls the page to where the member left it, as soon as it is long enough, unless the member acts first. */
 export function returnToPlaces(kept: Kept): (() => void) | undefined {
   const places = kept.get(PLACES) as number[] | undefined;
   if (!places) return undefined;

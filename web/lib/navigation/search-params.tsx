@@ -12,7 +12,7 @@ export const SearchParamsProvider = createAdapterProvider(() => {
   const router = useContext(RouterContext)!;
   const { search, pathname } = useLocation();
   const searchParams = useMemo(() => new URLSearchParams(writeSearch(search)), [search]);
-  // Other functions would make another setter with each drawing, and whatever is handed the setter would be drawn anew.
+  // New functions would create a new setter with each rendering, and render every component that receives it.
   const access = useMemo<Pick<AdapterInterface, "getSearchParamsSnapshot" | "updateUrl">>(
     () => ({
       getSearchParamsSnapshot: () => new URLSearchParams(writeSearch(router.state().location.search)),
@@ -21,7 +21,7 @@ export const SearchParamsProvider = createAdapterProvider(() => {
     }),
     [router],
   );
-  // A change still waiting when the member moves on belongs to the page that was left.
+  // A change that is still waiting when the member opens another page belongs to the old page.
   return { ...access, searchParams, pathname };
 });
 

@@ -1,4 +1,4 @@
-/** Raised by a page while the router prepares it: the router goes to `href` instead. */
+/** Thrown by a page while the router prepares it: the router opens `href` instead. */
 export class RedirectSignal {
   readonly href: string;
 
@@ -7,7 +7,7 @@ export class RedirectSignal {
   }
 }
 
-/** Raised by a page while the router prepares it: there is no such page. */
+/** Thrown by a page while the router prepares it: the page doesn't exist. */
 export class NotFoundSignal {}
 
 export function redirect(href: string): never {

@@ -4,8 +4,9 @@ import { base64FromBytes } from "@velto/utils/base64";
 import { convex } from "@/lib/data/backend-client";
 import { readSubscription, type StoredSubscription, writeSubscription } from "./stored-subscription";
 
-// What notifications need of the platform, with the names that browsers give it. Desktop engines have no push service, and
-// pages from files no service worker: the program keeps its subscription itself, and the backend is the push service.
+// The functions of the platform that notifications need, named as in browsers. Desktop engines have no push service,
+// and pages from files no service worker: the program keeps its subscription itself, and the backend acts as the push
+// service.
 
 export interface PushSubscriptionLike {
   endpoint: string;
@@ -37,7 +38,7 @@ export interface PushPlatform {
 const base64url = (bytes: Uint8Array) =>
   base64FromBytes(bytes).replaceAll("+", "-").replaceAll("/", "_").replaceAll("=", "");
 
-/** The backend's address may differ from one start to the next; the program's own key at its end stays. */
+/** The backend's address may change between starts; the key at its end, which identifies this program, stays. */
 async function subscriptionOf(stored: StoredSubscription): Promise<PushSubscriptionLike> {
   const endpoint = `${await convex.query(api.webPushMessages.getAddress, {})}${stored.key}`;
   const keys = { auth: base64url(stored.auth), p256dh: base64url(stored.publicKey) };

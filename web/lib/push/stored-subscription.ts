@@ -1,12 +1,12 @@
 import type { PushKeys } from "@velto/notifications/open-push-message";
 
 export interface StoredSubscription extends PushKeys {
-  /** Ends the address of this program at the push service. */
+  /** The last part of this program's address at the push service. */
   key: string;
   applicationServerKey: Uint8Array<ArrayBuffer>;
 }
 
-// Its private key can be used but never read, which only this store of the engine keeps so.
+// The engine's own database is the only store where the private key can be used but never read.
 const STORE = "subscription";
 const listeners = new Set<() => void>();
 

@@ -11,7 +11,7 @@ export function subscriptionRecord(subscription: PushSubscriptionLike) {
   return { auth: keys.auth, endpoint, p256dh: keys.p256dh, ...(expirationTime != null && { expirationTime }) };
 }
 
-/** Keeps a subscription with the member who uses the program now, and tells whose it is. */
+/** Assigns a subscription to the member who uses the program now, and tells whose it is. */
 export function usePushRegistration(
   subscription: PushSubscriptionLike | null | undefined,
   onError: (error: unknown) => void,

@@ -22,7 +22,7 @@ interface Situation {
   refused?: boolean;
 }
 
-/** The hook on a platform that writes down what it is asked. */
+/** Runs the hook on a platform that records what it is asked. */
 async function open({ supported = true, permission = "granted", answer, subscribedWith, status, refused }: Situation) {
   const log: string[] = [];
   let made = 0;

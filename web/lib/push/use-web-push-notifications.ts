@@ -11,7 +11,7 @@ const BLOCKED = "Notifications are blocked. Allow them in your browser settings 
 const withAdvice = (error: unknown, advice: string) =>
   [error instanceof Error ? error.message : "", advice].filter(Boolean).join(" ");
 
-/** Whether this program gets the member's notifications from the system, and the way to let it. */
+/** Whether the system shows the member's notifications from this program, with the functions to change that. */
 export function useWebPushNotifications(vapidPublicKey: string, platform: PushPlatform = pushPlatform) {
   const upsert = useMutation(api.webPushSubscriptions.upsert);
   const [support, setSupport] = useState<"checking" | "supported" | "unsupported">("checking");
@@ -84,7 +84,9 @@ function describe(support: string, isDenied: boolean, isEnabled: boolean): strin
     : "Enable Web Push to receive your selected notifications in this browser.";
 }
 
-/** One that was made for another server key gets no messages: it is renewed where nobody has to be asked. */
+/**
+ * A subscription for another server key receives no messages. It is renewed if that needs no question to the member.
+ */
 async function findSubscription(platform: PushPlatform, vapidPublicKey: string): Promise<PushSubscriptionLike | null> {
   const registration = await platform.getRegistration();
   const found = (await registration?.pushManager.getSubscription()) ?? null;

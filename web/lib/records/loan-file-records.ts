@@ -2,13 +2,14 @@ import { api } from "@velto/backend/convex/_generated/api";
 import type { FunctionReturnType } from "convex/server";
 import { recordPatcher, within } from "./record-patcher";
 
-// A query whose result holds one of these records gets a line here, and every change of the record shows there at once.
+// Add a line here for each query whose result contains one of these records, and every change of the record is shown
+// there at once.
 
 export type LoanPerson = FunctionReturnType<typeof api.loanPeople.listForLoan>[number];
 export type LoanProperty = FunctionReturnType<typeof api.loanProperties.list>[number];
 export type LoanScenario = NonNullable<FunctionReturnType<typeof api.loans.getWithRelations>["activeScenario"]>;
 
-/** Somebody on a loan: `patchPerson(store, personId, { firstName })`. */
+/** A person on a loan: `patchPerson(store, personId, { firstName })`. */
 export const patchPerson = recordPatcher<LoanPerson>(
   within(api.loanPeople.get),
   within(api.loanPeople.listForLoan),

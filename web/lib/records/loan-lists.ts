@@ -14,15 +14,15 @@ export type LoanListArguments = FunctionArgs<typeof api.loans.list>;
 type Page = FunctionReturnType<typeof api.loans.list>;
 type Counts = FunctionReturnType<typeof api.loans.counts>;
 
-/** One loan of a list. A loan that is still being created has no identifier yet, and so no page. */
+/** One loan of a list. A loan that is still being created has no number yet, and so no page. */
 export type LoanRow = Omit<Page["page"][number], "identifier"> & { identifier?: string };
 
-/** What decides in which lists a loan stands. */
+/** The fields that decide in which lists a loan appears. */
 type LoanInList = FilterableLoan & LoanInView & Partial<Pick<LoanRow, "teamId" | "teamIdentifier">>;
 
 type Scope = Pick<LoanListArguments, "teamIdentifier" | "workspace" | "viewId">;
 
-/** Nothing where this window doesn't know enough to tell. */
+/** Undefined when this window doesn't know enough to tell. */
 function isInScope(store: OptimisticLocalStore, loan: LoanInList, scope: Scope): boolean | undefined {
   const { teamIdentifier, workspace, viewId } = scope;
   if (viewId !== undefined) {
@@ -49,7 +49,7 @@ function isListedAt(loan: LoanInView, view: LoanListView, time: number): boolean
   return view !== "closed" || (closedAt !== undefined && closedAt <= time && closedAt >= time - CLOSED_WINDOW);
 }
 
-/** Whether a list holds a loan, as the backend will have it; nothing where this window can't tell. */
+/** Whether a list will contain a loan once the backend has stored it; undefined when this window can't tell. */
 export function listHolds(
   store: OptimisticLocalStore,
   list: Omit<LoanListArguments, "paginationOpts">,
@@ -76,7 +76,7 @@ const COUNTED = [
   ["closed", "closed"],
 ] as const satisfies [LoanListView, keyof Counts][];
 
-/** Moves the cached totals by loans that have changed, or are new. */
+/** Updates the cached totals for loans that have changed or are new. */
 export function updateLoanCounts(
   store: OptimisticLocalStore,
   changes: readonly { before?: LoanInList; after: LoanInList }[],
@@ -98,7 +98,10 @@ export function updateLoanCounts(
 
 const LISTS = [api.loans.list, api.loans.listMine] as const;
 
-/** Goes through every cached page of every loan list. `update` gives a page's new rows, or nothing to leave it. */
+/**
+ * Calls `update` with every cached page of every loan list. It returns the page's new rows, or nothing to leave it
+ * unchanged.
+ */
 export function updateLoanPages(
   store: OptimisticLocalStore,
   update: (rows: LoanRow[], args: LoanListArguments) => LoanRow[] | undefined,
@@ -113,13 +116,13 @@ export function updateLoanPages(
 
 type KnownLater = "identifier" | "teamIdentifier" | "teamId" | "leadSource" | "assignedLoanOfficer";
 
-/** What is known of a loan before it has its number and a page. */
+/** What is known of a loan before it has a number and a page. */
 export type PendingLoan = Omit<LoanRow, KnownLater | "contactSortAt" | "subjectPropertyId"> &
   Partial<Pick<LoanRow, KnownLater>> & { subjectPropertyId: string };
 
 /**
- * Puts a loan that is still being made first in the cached lists that will hold it, where those begin, and into their
- * totals. The live results bring the stored loan in its place.
+ * Adds a loan that is still being created to the cached lists that will contain it, at their top, and to their totals.
+ * The live results then replace it with the stored loan.
  */
 export function showNewLoan(store: OptimisticLocalStore, loan: PendingLoan): void {
   updateLoanCounts(store, [{ after: loan }], loan.receivedAt);

@@ -23,7 +23,7 @@ const list = (args: Partial<LoanListArguments>): LoanListArguments => ({
   ...args,
 });
 
-/** A company with loans of all kinds, and everything that the window of its admin has read. */
+/** A company with loans of all kinds, and all that its administrator's window has read. */
 async function openWindow(seed: number) {
   const { pick } = dice(seed);
   const backend = startBackend();
@@ -87,7 +87,7 @@ async function openWindow(seed: number) {
   return { company, sources, nora, pick, store, before, read, shown };
 }
 
-/** What lists show of their loans; those that a change brings in come with the live result only. */
+/** What lists show of the loans they have; loans that a change adds arrive only with the live result. */
 const known = (rows: LoanRow[], before: LoanRow[]) =>
   rows
     .filter((row) => before.some(({ _id }) => _id === row._id))
@@ -98,7 +98,7 @@ const known = (rows: LoanRow[], before: LoanRow[]) =>
       pipelineStatus: loan.pipelineStatus,
       leadSource: loan.leadSource,
       leadSourceId: loan.leadSourceId,
-      // The backend keeps its own times apart by a millisecond.
+      // The backend makes its own times differ by a millisecond.
       closed: loan.closedAt && Math.floor(loan.closedAt / 1000),
       activity: Math.floor(loan.contactSortAt / 1000),
       officer: loan.assignedLoanOfficer?.name,

@@ -20,19 +20,19 @@ function changed<Loan extends LoanRecord | LoanRow>(loan: Loan, change: LoanChan
   const next = {
     ...loan,
     updatedAt: now,
-    // A submission's answer holds for the stage that it was given in.
+    // A submission's answer is valid only for the stage in which it was given.
     ...(change.stage && { submissionStatus: undefined }),
     ...(change.stage && change.stage !== loan.stage && { closedAt: change.stage === "postClosing" ? now : undefined }),
     ...change,
-    // Pickers mark by it which source is the loan's.
+    // Pickers use this to mark the loan's present source.
     ...(change.acquisition && { leadSourceId: change.acquisition.leadSourceId }),
   };
   return { ...next, ...derivedStanding(next) };
 }
 
 /**
- * Shows the change of one loan, or of several, in every cached result, list and total. Lists keep its place and lose it
- * where it no longer belongs; where it comes in anew, the live results bring it.
+ * Shows the change of one or more loans in every cached result, list and total. In a list the loan keeps its place, and
+ * disappears if it no longer belongs there; the live results add it to the lists where it is new.
  */
 export function patchLoan(store: OptimisticLocalStore, loanIds: string | readonly string[], change: LoanChange): void {
   const ids = new Set<string>(typeof loanIds === "string" ? [loanIds] : loanIds);

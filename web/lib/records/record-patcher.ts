@@ -9,12 +9,12 @@ type Path<Value> =
 
 export interface Place {
   query: Query;
-  /** The names on the way to them; none for the result itself. */
+  /** The names of the members that lead to the records; empty for the result itself. */
   paths: readonly (readonly string[])[];
 }
 
 /**
- * Where a query's result holds records of a kind: the result itself, its rows, or the members named, which may be
+ * Where a query's result contains records of one kind: the result itself, its rows, or the named members, which may be
  * records, lists or missing: `within(api.loans.workspace, "people", "loan.subjectProperty")`.
  */
 export const within = <Read extends Query>(query: Read, ...paths: Path<FunctionReturnType<Read>>[]): Place => ({
@@ -26,7 +26,7 @@ type Change = (value: unknown) => unknown;
 
 const isRecord = (value: unknown): value is Record<string, unknown> => typeof value === "object" && value !== null;
 
-/** The same value where nothing changes in it. */
+/** Returns the same object if nothing in it changes. */
 export function changeAt(value: unknown, path: readonly string[], change: Change): unknown {
   if (!isRecord(value)) return value;
   const [name, ...rest] = path;
@@ -44,16 +44,16 @@ function changeRows(rows: unknown[], change: Change): unknown[] {
   return next.filter((row, index) => row !== null || rows[index] === null);
 }
 
-/** New values of a record's fields, or how to make the new record from the old one; null takes it away. */
+/** New values of a record's fields, or a function that makes the new record from the old one; null removes it. */
 type RecordChange<Row> = Partial<Row> | ((row: Row) => Row) | null;
 
 export interface RecordPatcher<Row> {
   (store: OptimisticLocalStore, id: string, change: RecordChange<Row>): void;
-  /** By these `shownRecord` finds a record again. */
+  /** `shownRecord` uses these to find a record. */
   places: readonly Place[];
 }
 
-/** Makes the one function that changes a record in every cached result, for optimistic updates. */
+/** Creates the function that changes a record in every cached result, for optimistic updates. */
 export function recordPatcher<Row extends { _id: string }>(...places: Place[]): RecordPatcher<Row> {
   const patch = (store: OptimisticLocalStore, id: string, change: RecordChange<Row>): void => {
     const apply: Change = (value) => {

@@ -1,7 +1,7 @@
 import { cachedResults } from "../data/query-client";
 import { changeAt, type RecordPatcher } from "./record-patcher";
 
-/** A record as this window shows it, with edits that are still on their way. */
+/** A record as this window shows it, including edits that haven't been stored yet. */
 export function shownRecord<Row extends { _id: string }>({ places }: RecordPatcher<Row>, id: string): Row | undefined {
   let found: Row | undefined;
   const look = (value: unknown) => {

@@ -5,7 +5,7 @@ import { recordPatcher, within } from "@/lib/records/record-patcher";
 
 type Preferences = NonNullable<FunctionReturnType<typeof api.memberPreferences.get>>;
 
-/** How the member has set up the workspace; nothing for a member without a record. */
+/** The member's settings for the workspace; nothing for a member without a record. */
 export const useMemberPreferences = () => useFastQuery(api.memberPreferences.get);
 
 export const patchMemberPreferences = recordPatcher<Preferences>(within(api.memberPreferences.get));

@@ -2,7 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { type Offered, offersTo } from "@velto/definitions/rights";
 import { useFastQuery } from "@/lib/data/queries";
 
-/** The role by its plain name: the member's own one comes with a prefix. */
+/** The role without the prefix that the member's own role comes with. */
 export const plainRole = (role: string): string => role.replace(/^org:/, "");
 
 const known = new Map<string, Readonly<Record<Offered, boolean>>>();
@@ -15,6 +15,6 @@ export function rightsOf(role: string): Readonly<Record<Offered, boolean>> {
   return rights;
 }
 
-/** `const { mayAdminister } = useRights()`. What a member may really do is decided by the backend. */
+/** `const { mayAdminister } = useRights()`. This only decides what is shown: the backend checks every right itself. */
 export const useRights = (): Readonly<Record<Offered, boolean>> =>
   rightsOf(useFastQuery(api.organizationMemberships.getSelf, {}).role);

@@ -4,7 +4,7 @@ import { isDisconnectMessage } from "@velto/voice/bridge/protocol";
 import type { VoiceClient } from "@velto/voice/client/voice-client";
 import { desktop } from "@/lib/desktop";
 
-/** The telephone lives in another page of the program: everything goes there through the main process. */
+/** The telephone runs in another page of the program: all requests go there through the main process. */
 export const connectDesktopVoice: ConnectRuntime = async (signal) => {
   if (signal.aborted) return undefined;
   const { port1, port2 } = new MessageChannel();

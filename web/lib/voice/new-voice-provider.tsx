@@ -9,17 +9,17 @@ import { holdSession } from "@/lib/data/save-before-leaving";
 import { desktop } from "@/lib/desktop";
 import { VoiceAvailability } from "./voice-enabled";
 
-/** Raised on the window, with a call's id, by whoever wants its floating window to come forward. */
+/** Event on the window, with a call's id, that brings that call's floating window to the front. */
 export const SHOW_CALL = "desktop:show-call";
 
-/** Gives the workspace its telephone: one client for each session and organisation. */
+/** Gives the workspace its telephone, with one client for each session and organisation. */
 export function NewVoiceProvider({ children }: { children?: ReactNode }) {
   useShowCall();
   useAvailableNotice();
   const session = useShownSession();
   const identity = session ? `${session.session.id}:${session.session.activeOrganizationId ?? ""}` : "signed-out";
 
-  // What was found out for one session says nothing about the next.
+  // The result for one session says nothing about the next.
   const [availability, setAvailability] = useState({ enabled: false, sessionKey: identity });
   const setEnabled = useCallback((enabled: boolean) => setAvailability({ enabled, sessionKey: identity }), [identity]);
   const createClient = useCallback(
@@ -42,7 +42,7 @@ export function NewVoiceProvider({ children }: { children?: ReactNode }) {
   );
 }
 
-/** Whoever is on the line is asked before they sign out. */
+/** Asks a member who is on a call before they sign out. */
 function CallHold() {
   const isOnCall = useVoiceState(({ calls }) =>
     Object.values(calls).some(({ direction, status }) => direction === "outbound" || status !== "ringing"),
@@ -69,7 +69,7 @@ function useShowCall(): void {
   }, []);
 }
 
-/** The audio page is ready, perhaps after a crash: whoever lost it looks for it again. */
+/** The audio page is ready, perhaps after a crash: clients that lost it look for it again. */
 function useAvailableNotice(): void {
   useEffect(() => desktop.onVoiceAvailable(() => window.postMessage(availableMessage, "/")), []);
 }

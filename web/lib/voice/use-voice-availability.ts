@@ -12,8 +12,8 @@ export type VoiceUnavailability =
 const PHONE_OR_TABLET = /Android|iPhone|iPad|iPod|Mobile/i;
 
 /**
- * Nothing when calls are possible. The first reason that applies is the one to show. The window's width and a touched screen
- * are none: whoever zooms in or takes the keyboard off may be on the line.
+ * The first reason that applies; nothing when calls are possible. The window's width and a touched screen don't count:
+ * the member may zoom in or take the keyboard off during a call.
  */
 export function useVoiceAvailability(): VoiceUnavailability | undefined {
   const { data: session, isPending, error } = authClient.useSession();
@@ -25,7 +25,7 @@ export function useVoiceAvailability(): VoiceUnavailability | undefined {
   return isHandheld(navigator) ? "unsupported-device" : undefined;
 }
 
-/** Some tablets call themselves a desktop; more than one finger gives them away. */
+/** Some tablets call themselves a desktop, but more than one touch point gives them away. */
 const isHandheld = ({ userAgent, maxTouchPoints }: Pick<Navigator, "userAgent" | "maxTouchPoints">): boolean =>
   PHONE_OR_TABLET.test(userAgent) || (/Macintosh/i.test(userAgent) && maxTouchPoints > 1);
 

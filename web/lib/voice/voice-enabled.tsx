@@ -10,7 +10,7 @@ interface VoiceAvailabilityProps {
   setEnabled: (enabled: boolean) => void;
 }
 
-/** Tells, before anything is painted, whether the member can call, and takes it back when it goes. */
+/** Reports before the first paint whether the member can call, and resets that when it unmounts. */
 export function VoiceAvailability({ setEnabled }: VoiceAvailabilityProps) {
   const isEnabled = useVoiceEnabled();
   useLayoutEffect(() => {

@@ -12,11 +12,11 @@ export interface IssueMessage {
   description: string;
 }
 
-// The telephone service's codes for a microphone that it was refused, and for one that it didn't get.
+// The telephone service's codes for a microphone that was refused, and for one that it didn't get.
 const BLOCKED: readonly unknown[] = [31401, 31208];
 const NOT_ACQUIRED = 31402;
 
-/** What the member reads about a problem of voice, with what to do on a computer of one's own. */
+/** What the member reads about a voice issue, including what to do on their computer. */
 export function getVoiceIssueMessage(issue: VoiceIssue): IssueMessage {
   if (issue.kind === "unexpected") {
     return {
@@ -38,7 +38,7 @@ export function getVoiceIssueMessage(issue: VoiceIssue): IssueMessage {
           description: "Reconnect your microphone or close other apps using it, then try the call again.",
         }
       : messageOf(error);
-  // These know better what is wrong than any code.
+  // These errors have better sentences than any code gives.
   if (error._tag === "TokenError") return { ...base, description: error.message };
   if (error._tag === "MicrophoneError") return { ...base, description: microphoneAdvice(error) };
   return base;
@@ -88,7 +88,7 @@ const MICROPHONE_TITLES: Record<MicrophoneError["reason"], string> = {
 function microphoneAdvice({ reason, message }: MicrophoneError): string {
   switch (reason) {
     case "permission-denied":
-      // The main process knows the way through the system's settings.
+      // The main process knows where the microphone is allowed in the system's settings.
       return message === "Unable to access the microphone."
         ? "Allow Velto to use your microphone in system settings, then enable it again."
         : message;

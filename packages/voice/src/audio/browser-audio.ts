@@ -3,15 +3,15 @@ import { DEFAULT_DEVICE } from "../state/snapshot";
 import { playCallCue } from "./call-cue";
 import { orAbandon } from "./late";
 
-/** The platform's microphones and speakers. Hosts replace what their window does differently. */
+/** The platform's microphones and speakers. A host replaces the parts that work differently in its window. */
 export class BrowserAudio extends Context.Service<
   BrowserAudio,
   {
     readonly enumerateDevices: () => Effect.Effect<readonly MediaDeviceInfo[], unknown>;
     readonly getUserMedia: (deviceId?: string) => Effect.Effect<MediaStream, unknown>;
-    /** Gives what ends the subscription. */
+    /** Returns a function that ends the subscription. */
     readonly onDeviceChange: (listener: () => void) => () => void;
-    /** Gives what stops the cue. */
+    /** Returns a function that stops the cue. */
     readonly playCallCue: () => () => void;
   }
 >()("@velto/voice/audio/BrowserAudio") {

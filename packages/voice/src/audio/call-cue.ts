@@ -1,7 +1,10 @@
 const PITCH_HZ = 440;
 const VOLUME = 0.06;
 
-/** A short sign that a call was begun, until the telephone service's own ringing comes. Gives what stops it. */
+/**
+ * A short tone when the member places a call, until the telephone service's own ringing begins. Returns a function that
+ * stops it.
+ */
 export function playCallCue(): () => void {
   if (typeof AudioContext === "undefined") return () => undefined;
   let context: AudioContext;

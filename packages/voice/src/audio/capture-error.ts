@@ -9,7 +9,7 @@ const REASONS: Record<string, MicrophoneReason> = {
   ReferenceError: "unsupported",
 };
 
-/** Why the platform gave no microphone. A host's own refusal passes as it is. */
+/** Says why the platform gave no microphone. An error that the host raised itself is passed on unchanged. */
 export function captureError(cause: unknown): MicrophoneError {
   if (cause instanceof MicrophoneError) return cause;
   const name = cause instanceof Error || cause instanceof DOMException ? cause.name : "";

@@ -1,6 +1,9 @@
 import { Effect } from "effect";
 
-/** Waits for a platform's promise. If nobody waits any more when its value comes, `abandon` gets rid of it. */
+/**
+ * Waits for a promise of the platform. If the wait is interrupted before the value comes, `abandon` releases that
+ * value.
+ */
 export const orAbandon = <A>(start: () => Promise<A>, abandon: (value: A) => void): Effect.Effect<A, unknown> =>
   Effect.callback<A, unknown>((resume) => {
     let waiting = true;

@@ -6,7 +6,7 @@ interface Levels {
   readonly output: number;
 }
 
-/** How loud each call is at this moment. Read many times a second, so nothing is published. */
+/** How loud each call is now. Screens read it many times a second, so it isn't part of the snapshot. */
 export function makeLevels() {
   const levels = new Map<string, Levels>();
   return {

@@ -21,7 +21,10 @@ const unusable = failed("Unable to use the selected microphone.", "unavailable")
 export class Microphone extends Context.Service<
   Microphone,
   {
-    /** The device hears the chosen microphone while the scope is open; with it end the device's calls. */
+    /**
+     * Gives the device the chosen microphone while the scope is open. When the scope closes, the device's calls end
+     * too.
+     */
     readonly attach: (device: PhoneDevice) => Effect.Effect<void, MicrophoneError, Scope.Scope>;
     readonly select: (deviceId: string) => Effect.Effect<void, MicrophoneError>;
     readonly refresh: () => Effect.Effect<void, MicrophoneError | SpeakerError>;
@@ -30,7 +33,7 @@ export class Microphone extends Context.Service<
     /** The member's own loudness on the active call. */
     readonly level: { readonly current: number };
     readonly getCallOutputLevel: (callId: string) => number;
-    /** The first attempt to reach the microphone is over, however it went. */
+    /** Completes once the first attempt to open the microphone has succeeded or failed. */
     readonly initialized: Effect.Effect<void>;
   }
 >()("@velto/voice/audio/Microphone") {
@@ -48,7 +51,7 @@ export class Microphone extends Context.Service<
       const selected = () => SubscriptionRef.getUnsafe(ref).selectedInputDeviceId;
       const choose = (selectedInputDeviceId: string) => change(ref, { selectedInputDeviceId });
 
-      /** Opens the microphone for a moment. This is where the platform asks the member. */
+      /** Opens the microphone for a moment, which makes the platform ask the member for permission. */
       const capture = (deviceId: string) =>
         audio.getUserMedia(deviceId).pipe(Effect.map(stopTracks), Effect.mapError(captureError));
 

@@ -23,7 +23,7 @@ export class TokenManager extends Context.Service<
     readonly getPreflightToken: () => Effect.Effect<VoiceAccessToken, TokenError>;
   }
 >()("@velto/voice/auth/TokenManager") {
-  /** Asks the web service that the page comes from. Hosts whose pages hold no session bring their own. */
+  /** Asks the web service that served this page. Hosts whose pages hold no session provide their own layer. */
   static readonly layer = Layer.sync(TokenManager, () => {
     const lock = Semaphore.makeUnsafe(1);
     let cached: typeof Token.Type | undefined;

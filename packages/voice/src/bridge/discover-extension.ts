@@ -4,10 +4,10 @@ import { VOICE_BRIDGE } from "./messages";
 const PROBE_MS = 200;
 const PATIENCE_MS = 1500;
 
-/** Gives a port to a runtime outside this page, or nothing. */
+/** Returns a port to a voice runtime outside this page, or nothing. */
 export type ConnectRuntime = (signal: AbortSignal) => Promise<MessagePort | undefined>;
 
-/** Asks around in the own window. A question never starts a runtime, it only finds one that is willing. */
+/** Looks for a voice runtime by a message to the own window. The question never starts a runtime. */
 export const discoverExtension: ConnectRuntime = (signal) =>
   new Promise((resolve) => {
     if (signal.aborted) return resolve(undefined);

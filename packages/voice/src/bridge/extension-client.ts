@@ -9,7 +9,7 @@ import { connectRemoteRuntime, type RemoteRuntime } from "./remote-runtime";
 import { closeMessagePort } from "./rpc";
 
 const DISCONNECTED = "The voice extension disconnected. Reconnect voice to try again.";
-/** The program brings a page that ended back by itself, after ten seconds at the latest. */
+/** After a crash the program opens the audio page again within ten seconds. */
 const RETURN_PATIENCE_MS = 15_000;
 
 export interface ExtensionClientOptions {
@@ -17,8 +17,8 @@ export interface ExtensionClientOptions {
 }
 
 /**
- * A voice client whose runtime may live in another page. It looks for such a one first and starts its own only if there
- * is none; never both, or each call would ring twice.
+ * A voice client whose runtime may live in another page. It looks for that runtime first and starts its own only if
+ * there is none: with two runtimes each call would ring twice.
  */
 export function createExtensionAwareVoiceClient(
   sessionKey: string,
@@ -104,8 +104,8 @@ export function createExtensionAwareVoiceClient(
       onAbsent: awaitReturn,
       onLost: (isPageGone) => {
         remote = undefined;
-        // Calls end with their page, which says when it is back. One that was only slow still holds them, with an open
-        // microphone: the member must reach them again.
+        // Calls end with the audio page, which reports when it is back. A page that was only slow still holds its
+        // calls, with an open microphone: the member must be able to reach them again.
         if (!isPageGone) return void selectRuntime();
         if (Object.keys(snapshot.calls).length === 0) return awaitReturn();
         snapshot = { ...snapshot, activeCallId: null, calls: {}, devices: {} };
@@ -115,7 +115,7 @@ export function createExtensionAwareVoiceClient(
     await remote.attach();
   }
 
-  /** Nobody has lost anything, and most often the next page is there before anybody would notice. */
+  /** No call is lost here, and the next audio page is usually ready before the member notices. */
   function awaitReturn(): void {
     publish({ ...snapshot, devices: {}, receiver: "starting", receiverIssue: null });
     clearTimeout(returnTimer);
@@ -158,7 +158,7 @@ export function createExtensionAwareVoiceClient(
     if (stopWatching || disposal) return;
     const hear = (event: MessageEvent) => {
       if (!isFromOwnPage(event) || !isAvailableMessage(event.data)) return;
-      // It may have been asked too early, between two of its pages.
+      // The last attempt may have come between the end of one audio page and the start of the next.
       if (remote) return void remote.renew();
       isSelectionOwed = true;
       void selectRuntime();

@@ -1,13 +1,13 @@
-/** Things kept by call id for as long as the call is being created. */
+/** Keeps things by call id while the call's record is being created. */
 export interface PendingCalls<Thing> {
   readonly get: (id: string) => Thing | undefined;
   readonly all: () => Thing[];
   readonly add: (id: string, thing: Thing) => void;
-  /** The creation is over; a later one of the same id stays. */
+  /** Removes this thing only: a later one with the same id stays. */
   readonly remove: (id: string, thing: Thing) => void;
   readonly drop: (id: string) => void;
   readonly dropAll: () => void;
-  /** Drops what belongs to calls that stood among the live ones and are gone again. */
+  /** Drops the things of calls that were live before and are gone now. */
   readonly compare: (calls: Readonly<Record<string, unknown>>) => void;
 }
 

@@ -21,7 +21,7 @@ export type Packet = typeof Packet.Type;
 
 export const isDisconnectMessage = Schema.is(Schema.Struct({ bridge: tag, type: Schema.Literal("disconnect") }));
 export const isAvailableMessage = Schema.is(Schema.Struct({ bridge: tag, type: Schema.Literal("available") }));
-/** The relay's word that the audio page is gone. */
+/** The relay reports that the audio page is gone. */
 export const isDisconnectedEvent = Schema.is(Schema.Struct({ type: Schema.Literal("disconnected") }));
 
 const command = <Type extends string, const Fields extends Schema.Struct.Fields>(type: Type, fields: Fields) =>
@@ -53,9 +53,9 @@ export const VoiceCommand = Schema.Union([
 export type VoiceCommand = typeof VoiceCommand.Type;
 
 export const Issue = Schema.Struct({
-  /** Of the telephone service. */
+  /** The telephone service's error code. */
   code: Schema.optional(Schema.Finite),
-  /** The device or call that it is about. */
+  /** The device or call that the issue is about. */
   id: optionalText,
   message: Schema.String,
   reason: Schema.optional(

@@ -23,31 +23,36 @@ export interface RemoteRuntimeOptions {
   readonly port: MessagePort;
   readonly sessionKey: string;
   readonly onSnapshot: (snapshot: VoiceSnapshot) => void;
-  /** The connection is gone, without anybody here having ended it. With its page the runtime has lost its calls. */
+  /** The connection was lost without this page closing it. If the audio page is gone, so are its calls. */
   readonly onLost: (isPageGone: boolean) => void;
-  /** Asked to serve this page, nobody answered. At the start its page may come later than this one. */
+  /**
+   * The runtime didn't answer the request to serve this page. At the start the audio page may load later than this one.
+   */
   readonly onAbsent: () => void;
-  /** Records that the runtime didn't answer. */
+  /** Adds an issue: the runtime didn't answer. */
   readonly fail: (message: string) => VoiceActionResult;
-  /** Records that a call's details don't fit. */
+  /** Adds an issue: a call's details aren't valid. */
   readonly refuse: (message: string) => VoiceActionResult;
 }
 
 export interface RemoteRuntime {
   readonly actions: VoiceActions;
   readonly levels: () => { readonly input: number; readonly outputs: Readonly<Record<string, number>> };
-  /** Makes it serve this page. */
+  /** Asks the runtime to serve this page. */
   readonly attach: () => Promise<void>;
-  /** The same for a page that has taken the place of the one that was asked. */
+  /** Asks again after a new audio page has replaced the one that was asked. */
   readonly renew: () => Promise<unknown>;
-  /** Ends it with its calls. The request leaves at once: it must arrive before a next client's "attach". */
+  /**
+   * Ends the connection and its calls. The request is sent at once, because it must arrive before the next client's
+   * "attach".
+   */
   readonly detach: () => Promise<void>;
 }
 
 /** A voice runtime in another page, behind a port. */
 export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRuntime {
   const { port, sessionKey, onSnapshot, onLost, onAbsent, fail, refuse } = options;
-  /** Calls whose record this page is making. Ending one spares its record. */
+  /** Calls whose record this page is creating. Ending such a call aborts the creation. */
   const creations = pendingCalls<AbortController>((creation) => creation.abort());
   let levels = { input: 0, outputs: {} as Readonly<Record<string, number>> };
   let heartbeat: ReturnType<typeof setInterval> | undefined;
@@ -104,7 +109,7 @@ export function connectRemoteRuntime(options: RemoteRuntimeOptions): RemoteRunti
       creations.remove(id, creation);
       return signal.aborted ? INTERRUPTED : started;
     }
-    // The call shows already; its record follows.
+    // The call is shown already; its record follows.
     void connectCreated(id, create, signal).finally(() => creations.remove(id, creation));
     return started;
   }

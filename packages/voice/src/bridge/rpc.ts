@@ -8,13 +8,13 @@ const DISCONNECTED = "The voice bridge is disconnected.";
 export interface Transport {
   /** May throw when the other side can't be reached. */
   readonly send: (message: unknown) => void;
-  /** Gives what removes the receiver. */
+  /** Returns a function that removes the receiver. */
   readonly listen: (receive: (message: unknown) => void) => () => void;
   readonly close: () => void;
 }
 
 export interface RpcOptions {
-  /** Its presence makes this side answer requests. */
+  /** With this function given, this side answers requests too. */
   readonly onRequest?: (body: unknown) => Promise<unknown>;
   readonly onEvent?: (body: unknown) => void;
   readonly onDisconnected?: () => void;
@@ -34,7 +34,9 @@ interface Pending {
 
 const isPacket = Schema.is(Packet);
 
-/** Questions and answers between two pages. What is closed stays closed: a new connection takes a new one. */
+/**
+ * Requests and answers between two pages. Once closed it can't be opened again: make a new one for a new connection.
+ */
 export function createRpc(transport: Transport, options: RpcOptions = {}): Rpc {
   const pending = new Map<string, Pending>();
   let isClosed = false;
@@ -127,7 +129,7 @@ export const messagePortTransport = (port: MessagePort): Transport => ({
   close: () => closeMessagePort(port),
 });
 
-/** Tells the other side first: a port doesn't notice that its partner is gone. */
+/** Tells the other side first, because a port isn't notified when its partner closes. */
 export function closeMessagePort(port: MessagePort): void {
   try {
     port.postMessage(disconnectMessage);
@@ -136,7 +138,7 @@ export function closeMessagePort(port: MessagePort): void {
   }
 }
 
-/** What the desktop bridge gives to a page for voice. */
+/** The part of the desktop bridge that voice uses. */
 export interface VoiceBridge {
   readonly voiceSend: (packet: unknown) => void;
   readonly onVoiceMessage: (listener: (packet: unknown) => void) => () => void;

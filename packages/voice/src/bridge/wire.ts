@@ -14,7 +14,7 @@ import {
 import { initialVoiceSnapshot, type VoiceSnapshot } from "../state/snapshot";
 import type { Issue, WireResult, WireSnapshot } from "./protocol";
 
-/** Issues lose what lies beneath them: it can't travel, and no other page needs it. */
+/** Leaves out an issue's cause: it can't be sent between pages, and no other page needs it. */
 export function encodeIssue(issue: VoiceIssue): Issue;
 export function encodeIssue(issue: VoiceIssue | null): Issue | null;
 export function encodeIssue(issue: VoiceIssue | null): Issue | null {
@@ -69,11 +69,14 @@ export const encodeSnapshot = (snapshot: VoiceSnapshot): WireSnapshot => ({
   receiverIssue: encodeIssue(snapshot.receiverIssue),
 });
 
-/** On the wire, issues are told apart by what they say. */
+/** Issues that came over the wire are equal when they say the same. */
 export const isSameIssue = (one: Issue | null, other: Issue | null): boolean =>
   JSON.stringify(one) === JSON.stringify(other);
 
-/** Everywhere else by identity: an issue that stood in the snapshot `before` stays the same object. */
+/**
+ * Keeps the identity of issues: one that was in the snapshot `before` stays the same object, since readers compare by
+ * identity.
+ */
 export function decodeSnapshot(snapshot: WireSnapshot, before: VoiceSnapshot = initialVoiceSnapshot): VoiceSnapshot {
   const decode = (name: "latestIssue" | "microphoneIssue" | "receiverIssue") =>
     isSameIssue(snapshot[name], encodeIssue(before[name])) ? before[name] : decodeIssue(snapshot[name]);

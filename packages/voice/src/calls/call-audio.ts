@@ -2,11 +2,11 @@ import { Effect, type Scope } from "effect";
 import { listenTo, type PhoneCall } from "../devices/surface";
 
 export interface CallAudio {
-  /** Brings the call's sound in line with its entry. */
+  /** Sets the sound of the call as its entry says. */
   readonly apply: () => void;
 }
 
-/** A held call is silent both ways while it stays connected; a muted one only towards the other party. */
+/** A held call stays connected, but is silent in both directions; a muted one is silent only for the other party. */
 export const callAudio = (
   call: PhoneCall,
   isHeld: () => boolean,

@@ -7,21 +7,21 @@ import type { CallAudio } from "./call-audio";
 /** Where a call comes from, and what its connection needs. */
 export type CallSource =
   | { readonly type: "placed" }
-  /** The stored call is being made meanwhile. */
+  /** The call's record is created while the call is already shown. */
   | { readonly type: "started"; readonly create: (signal: AbortSignal) => Promise<string> }
   | { readonly type: "inbound"; readonly call: PhoneCall; readonly receiver: ReceiverCredentials }
-  /** Joins with credentials that another page handed over, and stays held at first. */
+  /** Joins a ringing call with credentials from another page, and is held at first. */
   | { readonly type: "isolated"; readonly credentials: ReceiverCredentials };
 
-/** What the manager knows of one live call beyond the snapshot. */
+/** What the manager knows of a live call beyond the snapshot. */
 export interface CallEntry {
   readonly id: string;
   readonly source: CallSource;
-  /** The member takes the call. Another one each time that it rings on. */
+  /** Completes when the member answers. Replaced each time that the call goes on ringing after a failed answer. */
   answer: Deferred.Deferred<void>;
-  /** The call shall end. */
+  /** Completed to end the call. */
   readonly stop: Deferred.Deferred<void>;
-  /** The call has ended and everything is released. */
+  /** Completes when the call has ended and its resources are released. */
   readonly closed: Deferred.Deferred<void>;
   answering: boolean;
   held: boolean;
@@ -45,5 +45,5 @@ export const makeEntry = ({ id, held }: SnapshotCall, source: CallSource): CallE
   transcribing: false,
 });
 
-/** Still rings here and belongs to nobody yet. */
+/** Rings here and hasn't been answered yet. */
 export const isUnanswered = ({ source, answering }: CallEntry) => source.type === "inbound" && !answering;

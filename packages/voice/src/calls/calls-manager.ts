@@ -34,7 +34,7 @@ export class CallsManager extends Context.Service<
     readonly reject: (id: string) => Outcome;
     /** Completes when the call is gone. */
     readonly hangup: (id: string) => Outcome<never>;
-    /** Holds every other call; none holds all. */
+    /** Holds every call but this one; with null it holds all. */
     readonly setActive: (id: string | null) => Outcome;
     readonly setMuted: (id: string, muted: boolean) => Outcome;
     readonly sendDigits: (id: string, digits: unknown) => Outcome<VoiceInputError | CallError>;
@@ -93,7 +93,7 @@ export class CallsManager extends Context.Service<
 
       const services = { audio, devices, microphone, state, setActive };
 
-      /** Once an entry exists its task exists, and that owns the clean-up. */
+      /** Once the entry exists, its task exists too and does the clean-up. */
       const begin = (record: SnapshotCall, source: CallSource) =>
         Effect.uninterruptible(
           Effect.gen(function* () {
@@ -253,7 +253,7 @@ export class CallsManager extends Context.Service<
   );
 }
 
-/** Sets the mark and brings the sound in line, or leaves both as they were. */
+/** Sets the mark and the call's sound together, or changes neither. */
 function silence(entry: CallEntry, mark: "held" | "muted", value: boolean): void {
   const previous = entry[mark];
   entry[mark] = value;
@@ -265,7 +265,7 @@ function silence(entry: CallEntry, mark: "held" | "muted", value: boolean): void
   }
 }
 
-/** Every new call waits its turn: it is held until it is made the active one. */
+/** Every new call is held until it is made the active one. */
 const outbound = (id: string) => ({
   id,
   direction: "outbound" as const,

@@ -2,7 +2,7 @@ import { Effect, Queue, type Scope } from "effect";
 import { listenTo, type PhoneCall } from "../devices/surface";
 import type { CallStatus } from "../state/snapshot";
 
-/** Says which call it came from: an incoming call is answered on a second one. */
+/** Events name their call, because an incoming call is answered on a second call object. */
 export type CallEvent = { readonly call: PhoneCall } & (
   | { readonly type: "status"; readonly status: CallStatus }
   | { readonly type: "mute"; readonly muted: boolean }
@@ -10,7 +10,7 @@ export type CallEvent = { readonly call: PhoneCall } & (
   | { readonly type: "error"; readonly cause: unknown }
 );
 
-/** Queues what happens to a call until the scope closes or the returned function is called. */
+/** Queues the events of a call until the scope closes or the returned function is called. */
 export const listen: (
   call: PhoneCall,
   queue: Queue.Enqueue<CallEvent>,

@@ -22,7 +22,7 @@ export interface CallServices {
   readonly setActive: (id: string | null) => Effect.Effect<void, CallError>;
 }
 
-/** The whole life of one call: it ends with whatever ends first, and releases all it took. */
+/** Runs one call from its start to its end, whichever side ends it, and releases all that it used. */
 export const runCall = (
   services: CallServices,
   entry: CallEntry,
@@ -39,7 +39,7 @@ export const runCall = (
     yield* Effect.raceAllFirst([connected, observe(services, entry, events), Deferred.await(entry.stop)]);
   }).pipe(Effect.scoped);
 
-/** Whoever answers without a microphone can plug one in and answer again: the caller still waits. */
+/** A member who answers without a microphone can plug one in and answer again, because the caller still waits. */
 const ringOn = Effect.fnUntraced(function* ({ state, setActive }: CallServices, entry: CallEntry, error: VoiceError) {
   const { id, source } = entry;
   if (source.type !== "inbound" || source.call.status() !== "pending") return yield* error;
@@ -51,7 +51,9 @@ const ringOn = Effect.fnUntraced(function* ({ state, setActive }: CallServices, 
   yield* setActive(null);
 });
 
-/** Follows the call where it rings. Gives what leaves it there once it is answered on a device of its own. */
+/**
+ * Follows the ringing call. Returns a function that stops following it, for when it is answered on a device of its own.
+ */
 const watchRinging = Effect.fnUntraced(function* ({ source }: CallEntry, events: Queue.Enqueue<CallEvent>) {
   if (source.type !== "inbound") return () => undefined;
   const { call } = source;
@@ -88,7 +90,7 @@ const connect = Effect.fnUntraced(function* (
     yield* Effect.acquireRelease(Effect.sync(audio.playCallCue), (stop) => Effect.sync(stop));
     const created = yield* Effect.tryPromise({
       try: source.create,
-      // Whoever has no number yet, for instance, reads that here.
+      // For example, a member without a number reads that here.
       catch: (cause) => fail(cause instanceof RuleError ? cause.message : "Unable to create the call.")(cause),
     });
     voiceCallId = Option.getOrUndefined(Schema.decodeUnknownOption(VoiceCallId)(created));
@@ -138,13 +140,13 @@ const connect = Effect.fnUntraced(function* (
   yield* Effect.never;
 });
 
-/** Only calls that ring elsewhere are joined; the others connect with a token of their own. */
+/** Only calls that ring on another device are joined; all others connect with a token of their own. */
 function credentialsOf({ source }: CallEntry): ReceiverCredentials | undefined {
   if (source.type === "isolated") return source.credentials;
   return source.type === "inbound" ? { ...source.receiver, connectToken: source.call.connectToken } : undefined;
 }
 
-/** A call that connects after all, when nobody wants it any more, is hung up. */
+/** Hangs up a call that connects after the attempt was given up. */
 const connectDevice = (device: PhoneDevice, options: ConnectOptions) =>
   orAbandon(
     () => device.connect(options),

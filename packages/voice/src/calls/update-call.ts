@@ -14,7 +14,7 @@ export const updateCall = (ref: SnapshotRef, id: string, changes: Partial<Snapsh
 export const addCall = (ref: SnapshotRef, call: SnapshotCall) =>
   change(ref, ({ calls }) => ({ calls: { ...calls, [call.id]: call } }));
 
-/** No other call becomes active by itself. */
+/** Removing the active call makes no other call active. */
 export const removeCall = (ref: SnapshotRef, id: string) =>
   change(ref, ({ calls: { [id]: _ended, ...calls }, activeCallId }) => ({
     calls,

@@ -1,6 +1,6 @@
 import type { VoiceIssue } from "../state/errors";
 
-/** "interrupted": nothing was done, or the work was called off. */
+/** "interrupted": nothing was done, or the action was canceled. */
 export type VoiceActionResult =
   | { readonly status: "success" }
   | { readonly status: "interrupted" }

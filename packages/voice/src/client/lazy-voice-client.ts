@@ -2,7 +2,7 @@ import { initialVoiceSnapshot } from "../state/snapshot";
 import { INTERRUPTED } from "./action-result";
 import type { VoiceActions, VoiceClient } from "./voice-client";
 
-/** A client whose code is fetched when it starts, so that no first screen waits for the telephone. */
+/** A client whose code is loaded when it starts, so that the telephone doesn't delay the first screen. */
 export function lazyVoiceClient(load: () => Promise<VoiceClient>): VoiceClient {
   const listeners = new Set<() => void>();
   let client: VoiceClient | undefined;

@@ -9,10 +9,10 @@ import { createVoiceRuntime, type VoiceRuntime } from "./voice-runtime";
 
 type Action<Arguments extends unknown[] = []> = (...values: Arguments) => Promise<VoiceActionResult>;
 
-/** Makes the stored call and gives its id. The signal fires when the call is ended first. */
+/** Creates the call's record and returns its id. The signal fires if the call ends first. */
 export type CreateCall = (signal: AbortSignal) => Promise<string>;
 
-/** None of them ever fails: a failure is a result, and the snapshot's latest issue. */
+/** No action throws: a failure is returned as a result and becomes the snapshot's latest issue. */
 export interface VoiceActions {
   readonly accept: Action<[id: string]>;
   readonly cancelPreflight: Action;
@@ -44,7 +44,7 @@ export interface VoiceClient {
   readonly dispose: () => Promise<void>;
 }
 
-/** The runtime as a plain object. It can be started once; a new session takes a new client. */
+/** The runtime as a plain object. It can be started only once; a new session needs a new client. */
 export function createVoiceClient(runtime: VoiceRuntime = createVoiceRuntime()): VoiceClient {
   const listeners = new Set<() => void>();
   let snapshot = initialVoiceSnapshot;

@@ -16,7 +16,7 @@ export interface VoiceRuntimeOptions {
   readonly audio?: Layer.Layer<BrowserAudio>;
   readonly tokens?: Layer.Layer<TokenManager>;
   readonly transcription?: Layer.Layer<CallTranscription>;
-  /** False for a page that only places calls. */
+  /** False for a page that places calls but receives none. */
   readonly receiver?: boolean;
   readonly sdk?: Layer.Layer<VoiceSdk>;
 }

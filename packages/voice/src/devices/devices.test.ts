@@ -60,12 +60,12 @@ test("the receiver registers again by itself, with growing pauses, and tells its
         expect(now()).toMatchObject({ receiver: "ready", receiverIssue: null, latestIssue: null });
         expect(phone.devices.map(({ isDestroyed }) => isDestroyed)).toEqual([...Array(tries).fill(true), false]);
 
-        // A break that the next try mends is none to tell of.
+        // An interruption that the next try mends isn't reported.
         yield* pass("11 seconds");
         phone.device("receiver").emit("unregistered");
         yield* settle;
         expect([phone.devices.length, now().receiver, issue()]).toEqual([tries + 2, "ready", undefined]);
-        // A service that drops every device at once isn't asked without a pause.
+        // A service that drops each device at once is asked again only after a pause.
         phone.device("receiver").emit("unregistered");
         yield* settle;
         expect([phone.devices.length, now().receiver]).toEqual([tries + 2, "error"]);

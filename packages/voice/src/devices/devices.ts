@@ -8,7 +8,7 @@ import { change, VoiceState, type SnapshotRef } from "../state/voice-state";
 import { type DeviceSettings, listenTo, type PhoneCall, type PhoneDevice } from "./surface";
 import { VoiceSdk } from "./voice-sdk";
 
-/** By these another device joins a call that rings on the receiver. */
+/** With these another device can join a call that rings on the receiver. */
 export interface ReceiverCredentials {
   readonly token?: string | undefined;
   readonly edge?: string | undefined;
@@ -46,7 +46,7 @@ const REPEAT_MS = 10_000;
 export class Devices extends Context.Service<
   Devices,
   {
-    /** A device with the chosen microphone, speaker and a fresh token for as long as the scope is open. */
+    /** Opens a device with the chosen microphone, speaker and a fresh token; it lasts as long as the scope. */
     readonly open: (
       options: OpenOptions,
     ) => Effect.Effect<OpenDevice, TokenError | DeviceError | SpeakerError, Scope.Scope>;

@@ -8,11 +8,11 @@ import { Devices, type OpenDevice } from "./devices";
 
 type ReceiverError = TokenError | DeviceError | SpeakerError;
 
-/** As long as the pause, calls go on not ringing once the telephone service is back, whenever that is. */
+/** This is also how long incoming calls may fail to ring after the telephone service has come back. */
 const LONGEST_PAUSE_MS = 8000;
-/** Of a company that has no telephone service yet. */
+/** The pause while the company has no telephone service yet. */
 const SET_UP_PAUSE_MS = 60_000;
-/** Whoever drops each device soon after it has registered isn't asked without a pause. */
+/** A service that drops the device sooner than this is asked again only after a pause. */
 const LASTING_MS = 10_000;
 
 const RECEIVER = "receiver";
@@ -23,7 +23,7 @@ const failed = (message: string, cause?: unknown) =>
 export class MainDevice extends Context.Service<
   MainDevice,
   {
-    /** Begins anew. Returns once the new attempt has started. */
+    /** Registers the device anew. Returns once the new attempt has started. */
     readonly recover: () => Effect.Effect<void>;
   }
 >()("@velto/voice/devices/MainDevice") {
@@ -46,7 +46,7 @@ export class MainDevice extends Context.Service<
         receiverIssue: null,
       });
 
-      /** Trouble stays on the screen until calls can ring again, however often that is tried. */
+      /** The trouble stays on the screen until calls can ring again, however often that is tried. */
       const showState = (state: DeviceState) =>
         change(ref, (snapshot) => {
           const device = snapshot.devices[RECEIVER];
@@ -57,7 +57,7 @@ export class MainDevice extends Context.Service<
           };
         });
 
-      /** What the member has read and put away isn't told once more by each new try. */
+      /** A notice that the member has dismissed doesn't come back with each new try. */
       const showTrouble = (failure: Cause.Cause<ReceiverError>) =>
         change(ref, (snapshot) => {
           const { latestIssue, receiverIssue: known } = snapshot;
@@ -88,7 +88,7 @@ export class MainDevice extends Context.Service<
         return yield* Effect.raceFirst(register(opened), observe(opened, onRegistered));
       }, Effect.scoped);
 
-      /** Never ends by itself: mostly nobody is there who could ask for another try. */
+      /** Tries again without end: usually no member is there to ask for another try. */
       const run = Effect.gen(function* () {
         let failures = 0;
         let forceRefresh = false;
@@ -101,7 +101,7 @@ export class MainDevice extends Context.Service<
           const error = Cause.squash(failure);
           forceRefresh = error instanceof DeviceError && isTokenExpired(error.cause);
           if (clock.currentTimeMillisUnsafe() - registeredAt > LASTING_MS) failures = 0;
-          // Most breaks are over with the next try, before anybody has to read about them.
+          // Most interruptions end with the next try, so the first failure isn't shown.
           if (failures > 0) {
             yield* showTrouble(failure);
             const isNotSetUp = isWithoutTelephone(issueOf(failure));

@@ -1,4 +1,4 @@
-// What this program needs of a telephone service's client. The provider's package fits it as it is; the device of the
+// What this program needs of a telephone service's client. The provider's package has this shape; the device of the
 // local exchange is built to it.
 
 /** Listeners by event name. */
@@ -26,14 +26,14 @@ export type PhoneCallEvents = {
 };
 
 export interface PhoneCall extends Emitter<PhoneCallEvents> {
-  /** Lets another device take this ringing call. */
+  /** With this token another device can take the ringing call. */
   readonly connectToken?: string | undefined;
   readonly customParameters: ReadonlyMap<string, string>;
   /** "From" and "To". */
   readonly parameters: Readonly<Record<string, string>>;
   /** "pending" while it rings here, "open" while people talk, "closed" after its end. */
   status(): string;
-  /** Stops ringing here; it may be answered elsewhere. */
+  /** Stops ringing here; the call may be answered on another device. */
   ignore(): void;
   reject(): void;
   disconnect(): void;
@@ -66,12 +66,12 @@ export type PhoneDeviceEvents = {
   unregistered: () => void;
 };
 
-/** With a connect token it takes a call that rings elsewhere, else it begins one. */
+/** With a connect token it takes a call that rings on another device; without one it places a new call. */
 export type ConnectOptions = { readonly connectToken: string } | { readonly params: Record<string, string> };
 
 export interface PhoneDevice extends Emitter<PhoneDeviceEvents> {
   readonly audio: DeviceAudio | null;
-  /** Where the service's network is entered. */
+  /** The region in which the service's network is entered. */
   readonly edge: string | null;
   readonly token: string | null;
   register(): Promise<void>;
@@ -87,7 +87,7 @@ export interface DeviceSettings {
   readonly codecPreferences: readonly ("opus" | "pcmu")[];
   readonly edge?: string;
   readonly enableImprovedSignalingErrorPrecision: boolean;
-  /** How long before its end a token is announced to run out. */
+  /** How long before a token expires the device announces it. */
   readonly tokenRefreshMs: number;
 }
 
@@ -112,8 +112,8 @@ export interface PhoneService {
 const ignoreError = () => undefined;
 
 /**
- * Attaches several listeners and gives what detaches them. Emitters throw an error that nobody hears, so one listener
- * for errors stays: a service may still report one after we have lost interest.
+ * Attaches several listeners and returns a function that detaches them. An emitter throws an error that has no
+ * listener, so one listener for errors stays: a service may report an error after we have detached.
  */
 export function listenTo<Events extends Listeners>(emitter: Emitter<Events>, listeners: Partial<Events>): () => void {
   const entries = Object.entries(listeners) as [keyof Events & string, Events[string]][];

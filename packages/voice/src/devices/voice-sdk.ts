@@ -3,7 +3,7 @@ import { exchangeAddress } from "../exchange/token";
 import { DeviceError, PreflightError } from "../state/errors";
 import type { DeviceSettings, PhoneDevice, PhoneService, PreflightTest } from "./surface";
 
-/** The one place that knows which telephone service there is. */
+/** The only place that knows which telephone services exist. */
 export class VoiceSdk extends Context.Service<
   VoiceSdk,
   {
@@ -29,7 +29,10 @@ export class VoiceSdk extends Context.Service<
   });
 }
 
-/** A token of the exchange names its address; any other is the provider's, whose package is large. */
+/**
+ * A token of the exchange contains its address; any other token is the provider's, whose package is large and loaded
+ * only then.
+ */
 async function serviceOf(token: string): Promise<PhoneService> {
   const address = exchangeAddress(token);
   if (address === undefined) return (await import("./provider")).provider;

@@ -2,8 +2,8 @@ let shared: AudioContext | undefined;
 const borrowers = new Set<symbol>();
 
 /**
- * One for the page: each context takes a thread of its own. While it is open it holds on to every stream that it has
- * heard, and so to each call of the day, and keeps the machine's speakers awake: whoever gives it back last closes it.
+ * One audio context for the whole page, since each takes a thread of its own. While open it keeps every stream it has
+ * played, and the computer's speakers awake, so the last user to return it closes it.
  */
 export function borrowContext(): { context: AudioContext; giveBack: () => void } {
   const context = (shared ??= new AudioContext());

@@ -3,7 +3,7 @@ export async function openConnection(input: MediaStream | undefined) {
   const peer = new RTCPeerConnection();
   const { sender, receiver } = peer.addTransceiver("audio", { direction: "sendrecv" });
   await sender.replaceTrack(input?.getAudioTracks()[0] ?? null);
-  // No waiting for addresses of this side: it calls at those of the exchange, which thereby learns where it is.
+  // Doesn't wait for this side's network addresses: it connects to the exchange, which learns them from that.
   await peer.setLocalDescription();
   return {
     offer: peer.localDescription!.sdp,

@@ -9,7 +9,7 @@ const JITTER_LIMIT_S = 0.03;
 
 type Events = { completed: (report: PreflightReport) => void; failed: (cause: unknown) => void };
 
-/** Speaks with itself over the exchange for a few seconds and looks at what arrived. */
+/** Sends sound to the exchange and back for a few seconds and measures what arrives. */
 export class EchoTest extends EventSource<Events> implements PreflightTest {
   private readonly leg = crypto.randomUUID();
   private readonly line: ExchangeLine;
@@ -31,7 +31,7 @@ export class EchoTest extends EventSource<Events> implements PreflightTest {
   private async call(): Promise<void> {
     this.input = await navigator.mediaDevices.getUserMedia({ audio: true });
     this.connection = await openConnection(this.input);
-    // Given up before there was anything to end.
+    // The test was stopped before its call existed.
     if (this.isStopped) return this.stop();
     this.line.send({ type: "echo", leg: this.leg, offer: this.connection.offer });
   }

@@ -1,6 +1,6 @@
 type Listener = (...values: never[]) => void;
 
-/** Tells its listeners by the name of what happened. */
+/** Calls the listeners of an event by its name. */
 export class EventSource<Events extends { readonly [name: string]: Listener }> {
   private readonly listeners = new Map<string, Set<Listener>>();
 

@@ -9,7 +9,7 @@ const LEVELS_MS = 50;
 
 type CallState = "pending" | "connecting" | "ringing" | "open" | "reconnecting" | "closed";
 
-/** What every call of the exchange has; on its own a call that rings and is answered by another device. */
+/** What every call of the exchange has. Used by itself for a call that rings here and is answered on another device. */
 export class ExchangeCall extends EventSource<PhoneCallEvents> implements PhoneCall {
   readonly connectToken: string | undefined;
   readonly customParameters: ReadonlyMap<string, string>;
@@ -34,7 +34,7 @@ export class ExchangeCall extends EventSource<PhoneCallEvents> implements PhoneC
     return this.state;
   }
 
-  /** True the first time. */
+  /** Returns true the first time only. */
   protected close(): boolean {
     if (this.state === "closed") return false;
     this.state = "closed";
@@ -60,10 +60,10 @@ export class ExchangeCall extends EventSource<PhoneCallEvents> implements PhoneC
     this.close();
   }
   mute(_muted: boolean): void {
-    // Nothing is heard yet.
+    // Nothing is heard before the call is answered.
   }
   sendDigits(_digits: string): void {
-    // Nobody listens yet.
+    // Nothing is sent before the call is answered.
   }
   getRemoteStream(): MediaStream | undefined {
     return undefined;
@@ -115,7 +115,7 @@ export class ConnectedCall extends ExchangeCall {
     this.silence();
   }
 
-  /** Another microphone was chosen. */
+  /** Called when the member chooses another microphone. */
   async speakFrom(stream: MediaStream | undefined): Promise<void> {
     this.follow(stream);
     await this.connection.speakFrom(stream);
@@ -125,7 +125,7 @@ export class ConnectedCall extends ExchangeCall {
     for (const track of this.stream?.getTracks() ?? []) track.enabled = !this.isMuted;
   }
 
-  /** From now on it tells what happens, first of all what happened while it was being connected. */
+  /** Starts to emit events, beginning with those that came while the call was being connected. */
   introduce(): void {
     this.isKnown = true;
     this.emit("audio", this.player);
@@ -141,7 +141,7 @@ export class ConnectedCall extends ExchangeCall {
     else this.emit(state);
   }
 
-  /** The other side ended it. */
+  /** The other side has ended the call. */
   end(error?: ExchangeError): void {
     if (!this.close()) return;
     if (error) this.emit("error", error);

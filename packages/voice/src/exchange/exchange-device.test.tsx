@@ -4,7 +4,7 @@ import { EchoTest } from "./echo-test";
 import { ExchangeDevice } from "./exchange-device";
 import type { DeviceMessage, ExchangeMessage } from "./protocol";
 
-/** The line to an exchange that answers every call, and has forgotten them all after a break. */
+/** Plays the line to an exchange that answers every call and has forgotten all calls after an interruption. */
 class PlayedLine extends EventTarget {
   static readonly OPEN = 1;
   static last: PlayedLine;

@@ -15,10 +15,10 @@ interface Opening {
   readonly fail: (error: ExchangeError) => void;
 }
 
-/** A token that is too short-lived must not be renewed without a pause. */
+/** A token that expires almost at once must not be renewed without a pause. */
 const SHORTEST_MS = 5000;
 
-/** Rejections carry the service's code, as the provider's do. */
+/** Errors carry the same codes as the provider's. */
 const failure = ({ message, code }: ExchangeError) => Object.assign(new Error(message), { code });
 
 /** A telephone on the exchange of this machine. */
@@ -88,7 +88,7 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
     this.line.send(request(leg, offer, options));
     try {
       await connection.complete(await answered);
-      // Whoever gets the call attaches its listeners first.
+      // The caller of this function attaches its listeners first.
       setTimeout(() => call.introduce());
       return call;
     } catch (error) {
@@ -102,13 +102,14 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
   private receive(message: ExchangeMessage): void {
     switch (message.type) {
       case "welcome":
-        // After a broken line some calls may be over, and the telephone has to be put back on its hook.
+        // After the line was interrupted some calls may be over, and the device has to register again.
         for (const [leg, call] of this.calls) {
           if (this.openings.has(leg)) continue;
           if (message.legs.includes(leg)) call.turn("open");
           else call.end({ code: EXCHANGE_CODES.lost, message: "The call was lost." });
         }
-        // What rings still is told again to whoever registers; what has stopped meanwhile was told to the broken line.
+        // The exchange announces calls that still ring to each device that registers. Calls that stopped ringing
+        // meanwhile were announced to the broken line only, so all are ended here.
         for (const call of [...this.ringing.values()]) call.cancel();
         if (this.isRegistered) this.line.send({ type: "register" });
         return;
@@ -140,7 +141,7 @@ export class ExchangeDevice extends EventSource<PhoneDeviceEvents> implements Ph
 
   private ring(incoming: Extract<ExchangeMessage, { type: "incoming" }>): void {
     const { connectToken } = incoming;
-    // A line that was broken for a moment hears of the same call again.
+    // After a short interruption the exchange announces the same call again.
     if (this.ringing.has(connectToken)) return;
     const stopRinging = ring(this.audio);
     const call = new ExchangeCall(incoming, {

@@ -1,6 +1,6 @@
 import { type DeviceMessage, EXCHANGE_CODES, type ExchangeError, type ExchangeMessage, RECONNECT_MS } from "./protocol";
 
-/** Leaves time to fetch a fresh token where the old one was refused. */
+/** Leaves time to fetch a fresh token after the old one was refused. */
 const RETRY_MS = 1000;
 
 export interface LineEvents {
@@ -8,11 +8,11 @@ export interface LineEvents {
   readonly legs: () => string[];
   readonly onMessage: (message: ExchangeMessage) => void;
   readonly onBroken: () => void;
-  /** It doesn't come back. */
+  /** The line is lost for good. */
   readonly onLost: (error: ExchangeError) => void;
 }
 
-/** The socket to the exchange. A broken one is opened again for a while; what was to be said meanwhile follows. */
+/** The socket to the exchange. After an interruption it reconnects for a while and then sends what was waiting. */
 export class ExchangeLine {
   private readonly address: string;
   private readonly events: LineEvents;

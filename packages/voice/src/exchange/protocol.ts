@@ -4,16 +4,16 @@
 type Leg = { readonly leg: string };
 
 export type DeviceMessage =
-  /** Always first. After a broken line it names the calls that the device still holds. */
+  /** Always the first message. After an interruption it names the calls that the device still holds. */
   | { readonly type: "hello"; readonly token: string; readonly legs: readonly string[] }
-  /** A fresh one, before the old one runs out. */
+  /** A fresh token, sent before the old one expires. */
   | { readonly type: "token"; readonly token: string }
   /** Calls may ring here from now on. */
   | { readonly type: "register" }
   | (Leg & { readonly type: "connect"; readonly offer: string; readonly to: string; readonly voiceCallId: string })
   /** Takes a call that rings, here or on another device. */
   | (Leg & { readonly type: "join"; readonly offer: string; readonly connectToken: string })
-  /** A call with oneself, which tells how good the connection is. */
+  /** A call to oneself, which measures the connection's quality. */
   | (Leg & { readonly type: "echo"; readonly offer: string })
   | { readonly type: "reject"; readonly connectToken: string }
   | (Leg & { readonly type: "hangUp" })
@@ -26,7 +26,7 @@ export interface ExchangeError {
 }
 
 export type ExchangeMessage =
-  /** Names the calls that went on while the line was broken. */
+  /** Names the calls that survived the interruption of the line. */
   | { readonly type: "welcome"; readonly legs: readonly string[] }
   | { readonly type: "registered" }
   | { readonly type: "error"; readonly error: ExchangeError }
@@ -37,17 +37,17 @@ export type ExchangeMessage =
       readonly to: string;
       readonly voiceCallId: string;
     }
-  /** Answered elsewhere, or nobody calls any more. */
+  /** The call was answered elsewhere, or the caller has hung up. */
   | { readonly type: "cancelled"; readonly connectToken: string }
   | (Leg & { readonly type: "answer"; readonly answer: string })
   | (Leg & { readonly type: "ringing" })
   | (Leg & { readonly type: "accepted" })
   | (Leg & { readonly type: "ended"; readonly error?: ExchangeError });
 
-/** How long a call waits for a device whose line broke. */
+/** How long a call is kept for a device whose line was interrupted. */
 export const RECONNECT_MS = 10_000;
 
-/** Codes as the provider's client gives them, so that screens say the same of both. */
+/** The same codes as the provider's client, so that screens show the same texts for both. */
 export const EXCHANGE_CODES = {
   expired: 20104,
   invalid: 20101,

@@ -5,14 +5,14 @@ export type ParticipantLabel = string;
 
 export type TerminalStatus = "completed" | "busy" | "no_answer" | "failed" | "canceled" | "missed" | "voicemail";
 
-/** Told by the exchange, in the order in which it happened. */
+/** Sent by the exchange in the order in which things happened. */
 export interface ExchangeReports {
-  /** A member's device wants to place a call. The answer has the number that is dialled: the record's own. */
+  /** A member's device wants to place a call. The answer contains the number to dial, which is the record's own. */
   callStarted: {
     ask: { voiceCallId: string; membershipId: string; to: string; at: number };
     answer: { from: string; to: string; isRecorded: boolean };
   };
-  /** Somebody calls a number. Nothing comes back for a number that is none of ours. */
+  /** An outside caller rings a number. There is no answer for a number that isn't ours. */
   callArrived: {
     ask: { from: string; to: string; at: number };
     answer: { voiceCallId: string; membershipId: string; greetingUrl: string | null; isRecorded: boolean } | null;
@@ -30,26 +30,26 @@ export interface ExchangeReports {
       holdError?: string;
       muted?: boolean;
       speaking?: boolean;
-      /** It is on the call no more. */
+      /** The participant has left the call. */
       left?: true;
-      /** Why somebody who was rung never came. */
+      /** Why a participant who was rung didn't join. */
       outcome?: TerminalStatus;
     };
-    /** Whether they have come to the call with this. */
+    /** Whether the participant has joined the call with this report. */
     answer: boolean;
   };
-  /** What somebody has just said. */
+  /** What a participant has just said. */
   heard: { ask: { voiceCallId: string; label: ParticipantLabel; text: string }; answer: null };
   /** The caller is leaving a message. */
   voicemailStarted: { ask: { voiceCallId: string; at: number }; answer: null };
-  /** Whatever was live before is over. */
+  /** All calls that were live before are over. */
   companyStarted: { ask: { at: number }; answer: null };
   callEnded: {
     ask: {
       voiceCallId: string;
       terminalStatus: TerminalStatus;
       at: number;
-      /** Given when only a device has named the call: it must be this member's own. */
+      /** Given when a device has named the call: the call must then be this member's own. */
       membershipId?: string;
     };
     answer: null;
@@ -60,7 +60,7 @@ export type ReportName = keyof ExchangeReports;
 
 export const NOT_ORDERED = "Nothing was ordered under this id.";
 
-/** Asked by the backend. */
+/** Sent by the backend. */
 export type ExchangeCommand =
   | {
       type: "invite";
@@ -70,13 +70,13 @@ export type ExchangeCommand =
       target: { membershipId: string } | { phoneNumber: string };
     }
   | { type: "hold"; voiceCallId: string; label: ParticipantLabel; held: boolean }
-  /** Plays a recording to the other party and hangs up; the member is free at once. */
+  /** Plays a recording to the other party and then hangs up; the member leaves the call at once. */
   | { type: "leaveMessage"; voiceCallId: string; url: string }
   | { type: "hangUp"; voiceCallId: string }
-  /** A number is rented or a registration paid for, once for each id. */
+  /** Rents a number or pays for a registration. The same id is charged only once. */
   | { type: "order"; id: string; item: string }
-  /** Refused for an id that nothing was ordered under. */
+  /** Refused for an id under which nothing was ordered. */
   | { type: "findOrder"; id: string }
   | { type: "giveBack"; id: string }
-  /** An outside caller, raised by hand. */
+  /** Plays an outside caller, for tests and for trying the program. */
   | { type: "callIn"; from: string; to: string; voicemail: boolean };

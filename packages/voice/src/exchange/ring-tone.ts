@@ -7,7 +7,7 @@ const ON_SECONDS = 2;
 const CYCLE_SECONDS = 6;
 const CYCLES = 10;
 
-/** The telephone rings on the speaker chosen for it. Gives what stops it. */
+/** Rings on the speaker that the member chose for it. Returns a function that stops it. */
 export function ring({ ringtoneDevices }: SoundDevices): () => void {
   const { context, giveBack } = borrowContext();
   const line = context.createMediaStreamDestination();

@@ -5,7 +5,7 @@ import { EventSource } from "./emitter";
 
 type Player = HTMLAudioElement & { setSinkId?: (deviceId: string) => Promise<void> };
 
-/** Players that sound on one speaker, also those to come. */
+/** The players that use one speaker, including players added later. */
 class Speakers {
   private readonly players = new Set<Player>();
   private deviceId = DEFAULT_DEVICE;
@@ -15,7 +15,7 @@ class Speakers {
     await Promise.all([...this.players].map((player) => this.route(player)));
   }
 
-  /** Begins to play a stream. Gives the player and what ends it. */
+  /** Starts to play a stream. Returns the player and a function that ends it. */
   play(stream: MediaStream): { player: HTMLAudioElement; stop: () => void } {
     const player: Player = new Audio();
     player.srcObject = stream;
@@ -30,13 +30,13 @@ class Speakers {
   }
 
   private async route(player: Player): Promise<void> {
-    // The empty text is the platform's word for its default speaker.
+    // The platform expects an empty text for its default speaker.
     await player.setSinkId?.(this.deviceId === DEFAULT_DEVICE ? "" : this.deviceId);
   }
 }
 
 export interface InputEvents {
-  /** The calls speak from another stream from now on. */
+  /** From now on the calls send the sound of another stream. */
   readonly onInput: (stream: MediaStream | undefined) => Promise<void>;
   /** The microphone was pulled out, and there is no other. */
   readonly onSilent: (error: unknown) => void;
@@ -49,7 +49,7 @@ const openInput = (deviceId: string): Promise<MediaStream> =>
 
 /** Microphone and speakers of one device. */
 export class SoundDevices extends EventSource<{ deviceChange: () => void }> implements DeviceAudio {
-  // The machine's own choice is there before the list is: a call needn't wait for it.
+  // The system's default device is in the list from the start, so a call needn't wait for the list.
   readonly availableInputDevices = new Map<string, MediaDeviceInfo | null>([[DEFAULT_DEVICE, null]]);
   readonly availableOutputDevices = new Map<string, MediaDeviceInfo | null>([[DEFAULT_DEVICE, null]]);
   readonly isOutputSelectionSupported = "setSinkId" in HTMLAudioElement.prototype;
@@ -57,7 +57,7 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
   readonly ringtoneDevices = new Speakers();
   private readonly events: InputEvents;
   private stream: MediaStream | undefined;
-  /** Where the stream comes from, or came from before it was unplugged. */
+  /** The microphone of the stream, also after it was unplugged. */
   private inputId = DEFAULT_DEVICE;
   private isClosed = false;
 
@@ -94,7 +94,9 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
     await this.replace(stream);
   }
 
-  /** A microphone that is pulled out falls silent for good, also when it comes back: the call needs a new stream. */
+  /**
+   * A stream stays silent after its microphone was unplugged, even when that comes back: the call needs a new stream.
+   */
   private async renewInput(): Promise<void> {
     const lost = this.stream;
     if (lost?.getAudioTracks()[0]?.readyState !== "ended") return;
@@ -103,7 +105,7 @@ export class SoundDevices extends EventSource<{ deviceChange: () => void }> impl
       if (this.stream === lost) await this.replace(fresh);
       else stopTracks(fresh);
     } catch (error) {
-      // For a microphone that was chosen by name, the member's choice is changed elsewhere, and said.
+      // If the member had chosen this microphone by name, the change to another one happens elsewhere, with a notice.
       if (this.stream === lost && this.inputId === DEFAULT_DEVICE) this.events.onSilent(error);
     }
   }

@@ -1,4 +1,4 @@
-/** The claim by which a token of the exchange says where that is. */
+/** The claim in which a token of the exchange holds its address. */
 export const EXCHANGE_CLAIM = "exchange";
 
 interface Claims {
@@ -7,7 +7,7 @@ interface Claims {
   readonly exp?: unknown;
 }
 
-/** What a token says. Its signature is the exchange's to check. */
+/** Reads a token's claims. Its signature is checked by the exchange. */
 function claimsOf(token: string): Claims {
   try {
     const payload = token.split(".")[1]!.replaceAll("-", "+").replaceAll("_", "/");
@@ -17,7 +17,7 @@ function claimsOf(token: string): Claims {
   }
 }
 
-/** Where a token's exchange listens; nothing for a token of any other service. */
+/** The address of the exchange that made the token; nothing for any other service's token. */
 export function exchangeAddress(token: string): string | undefined {
   const address = claimsOf(token)[EXCHANGE_CLAIM];
   return typeof address === "string" ? address : undefined;

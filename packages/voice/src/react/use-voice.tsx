@@ -9,10 +9,12 @@ function useClient(binding: string): VoiceClient {
   return client;
 }
 
-/** What the member can do with calls and sound devices. Nothing of it ever fails: see the snapshot's latest issue. */
+/**
+ * The member's actions on calls and sound devices. None of them throws: failures become the snapshot's latest issue.
+ */
 export const useVoice = (): VoiceActions => useClient("useVoice").actions;
 
-/** A part of what is known of voice; draws again only when that part changes. */
+/** Selects a part of the voice snapshot; the component renders again only when that part changes. */
 export function useVoiceState<Selected>(
   selector: (snapshot: VoiceSnapshot) => Selected,
   isEqual: (one: Selected, other: Selected) => boolean = Object.is,
@@ -26,7 +28,7 @@ export function useVoiceState<Selected>(
   );
 }
 
-/** Gives the same value as before for as long as it means the same. */
+/** Returns the same object as before while its content is equal. */
 function makeSelection<Selected>() {
   let last: { readonly value: Selected } | undefined;
   return (
@@ -40,7 +42,7 @@ function makeSelection<Selected>() {
   };
 }
 
-/** How loud something is at this moment. Read it on a clock of your own: it never draws anything again. */
+/** How loud something is now. Read it with a timer of your own: it causes no rendering. */
 export interface LiveLevel {
   readonly current: number;
 }

@@ -5,7 +5,7 @@ export const VoiceContext = createContext<VoiceClient | null>(null);
 
 interface VoiceProviderProps {
   children?: ReactNode;
-  /** Names the session: another one takes another client. */
+  /** Identifies the session: another session gets another client. */
   sessionKey: string;
   /** False: there is a client, but it never starts and every action answers "interrupted". */
   enabled?: boolean;
@@ -13,10 +13,10 @@ interface VoiceProviderProps {
   createClient: () => VoiceClient;
 }
 
-/** Gives the screens below one voice client for each session. */
+/** Gives the screens below it one voice client for each session. */
 export function VoiceProvider({ children, sessionKey, enabled = true, createClient }: VoiceProviderProps) {
-  // A client that has ended can't begin again, so each turn of the switch takes a new one. Not by `useMemo`: that may keep
-  // a client whose switch has turned.
+  // A client that has ended can't start again, so each change of `enabled` makes a new one. Not with `useMemo`, which
+  // may keep the old client.
   const make = () => ({ client: createClient(), enabled, sessionKey, createClient });
   const [turn, setTurn] = useState(make);
   const isOver = turn.enabled !== enabled || turn.sessionKey !== sessionKey || turn.createClient !== createClient;

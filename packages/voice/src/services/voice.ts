@@ -10,11 +10,11 @@ import { Preflight } from "./preflight";
 export interface ExternalStore<Value> {
   readonly getServerSnapshot: () => Value;
   readonly getSnapshot: () => Value;
-  /** Gives what removes the listener. */
+  /** Returns a function that removes the listener. */
   readonly subscribe: (listener: () => void) => () => void;
 }
 
-/** The cell as a store for user interfaces, while the scope is open. */
+/** Makes the cell readable as a store for user interfaces while the scope is open. */
 export const toExternalStore: <Value>(
   ref: SubscriptionRef.SubscriptionRef<Value>,
   serverSnapshot: Value,

@@ -4,7 +4,7 @@ import { type Cause, Data } from "effect";
 interface Failure {
   /** A whole sentence for the member. */
   readonly message: string;
-  /** What lay beneath, as it came. Only a numeric `code` on it is ever read. */
+  /** The original error. Only a numeric `code` on it is ever read. */
   readonly cause?: unknown;
 }
 
@@ -21,7 +21,7 @@ export class DeviceError extends Data.TaggedError("DeviceError")<Failure & { rea
 /** Names the live call, which has a record only once it is created. */
 export class CallError extends Data.TaggedError("CallError")<Failure & { readonly voiceCallId: string }> {}
 export class VoiceInputError extends Data.TaggedError("VoiceInputError")<Failure> {}
-/** Ends a transcript and never shows among the issues. */
+/** Ends a transcript and is never shown among the issues. */
 export class TranscriptionError extends Data.TaggedError("TranscriptionError")<{
   readonly message: string;
   readonly reason: TranscriptionReason;
@@ -41,7 +41,7 @@ export type VoiceIssue =
   | { readonly kind: "expected"; readonly error: VoiceError }
   | { readonly kind: "unexpected"; readonly cause: Cause.Cause<unknown> };
 
-/** Nothing has failed, and nobody at the screen can change it: calls wait until the company has a telephone service. */
+/** Nothing has failed, and the member can't change it: calls wait until the company has a telephone service. */
 export const isWithoutTelephone = (issue: VoiceIssue | null): boolean =>
   issue?.kind === "expected" && issue.error._tag === "TokenError" && issue.error.message === NO_TELEPHONE;
 

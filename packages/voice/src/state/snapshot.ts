@@ -6,14 +6,14 @@ export const DEFAULT_DEVICE = "default";
 export type CallDirection = "inbound" | "outbound";
 export type CallStatus = "creating" | "ringing" | "connecting" | "open" | "reconnecting";
 
-/** One live call. Its record leaves the snapshot when the call ends. */
+/** One live call. It leaves the snapshot when the call ends. */
 export interface SnapshotCall {
   readonly id: string;
   /** The stored call; absent while it is being created. */
   readonly voiceCallId?: VoiceCallId | undefined;
   readonly direction: CallDirection;
   readonly status: CallStatus;
-  /** Both directions are silent on this machine; the call itself stays up. */
+  /** Silent in both directions on this computer, while the call itself stays connected. */
   readonly held: boolean;
   readonly muted: boolean;
   readonly deviceId: string;
@@ -38,9 +38,9 @@ export interface AudioDevice {
   readonly label: string;
 }
 
-/** All that a screen may know of voice. Each change makes a new record, so that readers compare by identity. */
+/** All that screens may know of voice. Each change makes a new object, so that readers can compare by identity. */
 export interface VoiceSnapshot {
-  /** The call that has the member's ears. */
+  /** The call that the member is talking on. */
   readonly activeCallId: string | null;
   readonly calls: Readonly<Record<string, SnapshotCall>>;
   readonly devices: Readonly<Record<string, SnapshotDevice>>;

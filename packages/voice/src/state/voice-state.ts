@@ -4,7 +4,7 @@ import { initialVoiceSnapshot, type VoiceSnapshot } from "./snapshot";
 
 export type SnapshotRef = SubscriptionRef.SubscriptionRef<VoiceSnapshot>;
 
-/** One indivisible change of the snapshot. */
+/** Changes the snapshot in one step. */
 export const change = (
   ref: SnapshotRef,
   changes: Partial<VoiceSnapshot> | ((snapshot: VoiceSnapshot) => Partial<VoiceSnapshot>),
@@ -18,7 +18,7 @@ export class VoiceState extends Context.Service<
   VoiceState,
   {
     readonly ref: SnapshotRef;
-    /** What a failure means to the member; nothing for a mere cancellation. */
+    /** Turns a failure into an issue for the member; a mere cancellation gives nothing. */
     readonly report: (failure: Cause.Cause<VoiceError>) => Effect.Effect<VoiceIssue | undefined>;
   }
 >()("@velto/voice/VoiceState") {
@@ -47,7 +47,7 @@ export function issueOf(failure: Cause.Cause<VoiceError>): VoiceIssue {
     : { kind: "unexpected", cause: failure };
 }
 
-/** What an issue comes down to for whoever reads it. */
+/** The sentence that the member reads about an issue. */
 export const sentenceOf = (issue: VoiceIssue): string =>
   issue.kind === "expected" ? issue.error.message : describeFailure(issue.cause);
 
@@ -58,10 +58,10 @@ function isSameIssue(one: VoiceIssue, other: VoiceIssue): boolean {
 
 const TOKEN = /\b[\w-]{10,}\.[\w-]{10,}\.[\w-]*/g;
 
-/** For the page's console. The telephone service's errors can quote the access token. */
+/** For the page's console. The telephone service's errors may contain the access token. */
 export const describeFailure = (failure: Cause.Cause<unknown>): string =>
   Cause.pretty(failure).replace(TOKEN, "[token]");
 
-/** Drops the latest issue if it is this very one: what it was about is being tried again. */
+/** Removes the latest issue if it is this one, because the failed action is being tried again. */
 export const withoutIssue = (snapshot: VoiceSnapshot, issue: VoiceIssue | null): VoiceIssue | null =>
   snapshot.latestIssue === issue ? null : snapshot.latestIssue;

@@ -23,7 +23,7 @@ export class FakeEmitter {
 export class FakeCall extends FakeEmitter implements PhoneCall {
   readonly customParameters: Map<string, string>;
   readonly parameters = { From: "+16145550199", To: "+16145550100" };
-  /** Everything asked of it, in order. */
+  /** Everything that was asked of the call, in order. */
   readonly asked: string[] = [];
   readonly remoteTrack = { enabled: true };
   connectToken: string | undefined = "join";
@@ -59,7 +59,7 @@ export class FakeCall extends FakeEmitter implements PhoneCall {
   getRemoteStream() {
     return { getAudioTracks: () => [this.remoteTrack] } as unknown as MediaStream;
   }
-  /** The far end or the service reports something that changes the state. */
+  /** The other party or the service reports something that changes the state. */
   turn(state: string, event: string, ...values: unknown[]) {
     this.state = state;
     this.emit(event, ...values);
@@ -74,7 +74,7 @@ export class FakeDevice extends FakeEmitter implements PhoneDevice {
   readonly id: string;
   token: string;
   isDestroyed = false;
-  /** Replaced by tests that want a connection to fail or to hang. */
+  /** Tests replace it to let a connection fail or hang. */
   answer: () => Promise<FakeCall> = async () => new FakeCall("open");
   onRegister: () => Promise<void> = async () => this.emit("registered");
   audio: DeviceAudio;
@@ -123,9 +123,9 @@ export function fakePhone() {
   const phone = {
     devices,
     available,
-    /** Whether each token that was fetched had to be a new one. */
+    /** For each token that was fetched, whether it had to be a new one. */
     tokens,
-    /** Of every token. */
+    /** With an error here, every token is refused. */
     refusal: undefined as TokenError | undefined,
     cues: 0,
     plugged: [] as ReturnType<typeof device>[],

@@ -9,7 +9,7 @@ interface Scene {
   voice: Voice["Service"];
   phone: FakePhone;
   now: () => VoiceSnapshot;
-  /** The latest issue's sentence. */
+  /** The sentence of the latest issue. */
   issue: () => string | undefined;
 }
 
@@ -23,7 +23,7 @@ export const settle = Effect.gen(function* () {
 export const pass = (time: Parameters<typeof TestClock.adjust>[0]) =>
   Effect.andThen(Effect.andThen(settle, TestClock.adjust(time)), settle);
 
-/** The whole runtime on a played telephone, with a clock that the test moves. */
+/** The whole runtime on a fake telephone, with a clock that the test moves. */
 export function play(
   act: (scene: Scene) => Effect.Effect<unknown, unknown, Scope.Scope>,
   prepare: (phone: FakePhone) => void = () => undefined,

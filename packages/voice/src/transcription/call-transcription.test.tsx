@@ -6,7 +6,7 @@ import { CallTranscription } from "./call-transcription";
 import { RemoteAudio } from "./remote-audio";
 import { Transcription, type TranscriptionAudioEvent, type TranscriptionEvent } from "./transcription";
 
-/** Writes down how much it heard, and how loud. */
+/** Records how much it heard, and how loud. */
 const listener = Layer.succeed(Transcription, {
   transcribe: (audio, { format }) =>
     Stream.map(audio, (event: TranscriptionAudioEvent): TranscriptionEvent => ({

@@ -22,7 +22,7 @@ export interface TranscribeCall {
   readonly options?: CallTranscriptionOptions;
 }
 
-/** What the other party says on a call, in writing. */
+/** Transcribes what the other party says on a call. */
 export class CallTranscription extends Context.Service<
   CallTranscription,
   { readonly transcribe: (input: TranscribeCall) => Stream.Stream<CallTranscriptionEvent, TranscriptionError> }
@@ -50,7 +50,7 @@ export class CallTranscription extends Context.Service<
           isCapturing = true;
           return remoteAudio.capture(stream, { commitIntervalMs, until: ended });
         });
-        // A capture that runs ends by itself, after its last frame; one that never began must not keep the session.
+        // A running capture ends by itself after its last frame; one that never began must not keep the session open.
         const endedUnheard = Effect.andThen(
           ended,
           Effect.suspend(() => (isCapturing ? Effect.never : Effect.void)),
@@ -74,7 +74,7 @@ const callEnd = (call: PhoneCall) =>
     return Effect.sync(off);
   });
 
-/** The other party's sound may come a moment after the call is open. */
+/** The other party's sound may arrive a moment after the call is connected. */
 const remoteStream = (call: PhoneCall): Effect.Effect<MediaStream, TranscriptionError> =>
   Effect.callback<MediaStream>((resume) => {
     const check = () => {

@@ -2,8 +2,8 @@
 export const PCM_PROCESSOR = "velto-remote-pcm";
 
 /**
- * Turns sound into frames of 100 ms: 24,000 samples a second, one channel, 16 bit, little-endian. Runs on the audio
- * thread, apart from all other code, so it travels as text.
+ * Turns sound into frames of 100 ms: 24,000 samples a second, one channel, 16 bit, little-endian. It runs on the audio
+ * thread, apart from all other code, so its source is kept as text.
  */
 export const pcmWorklet = `
 const FRAME_BYTES = 4800;

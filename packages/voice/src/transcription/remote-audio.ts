@@ -8,13 +8,13 @@ const BYTES_PER_MS = 48;
 const BUFFERED_EVENTS = 50;
 
 export interface CaptureOptions {
-  /** After how much sound the service shall settle what it heard. */
+  /** After how much sound the service is told to finish the text so far. */
   readonly commitIntervalMs: number;
-  /** The capture ends with it. */
+  /** The capture ends when this does. */
   readonly until: Effect.Effect<unknown>;
 }
 
-/** Listens in on the other party's sound, which goes on playing. It never opens a microphone. */
+/** Captures the other party's sound, which goes on playing. It never opens a microphone. */
 export class RemoteAudio extends Context.Service<
   RemoteAudio,
   {

@@ -5,7 +5,7 @@ export type TranscriptionAudioFormat = "pcm16" | "pcmu" | "pcma";
 
 export type TranscriptionAudioEvent =
   | { readonly type: "audio"; readonly audio: Uint8Array }
-  /** What came so far may be settled. */
+  /** The service may finish the text of the sound so far. */
   | { readonly type: "commit" };
 
 export type TranscriptionEvent =
@@ -18,7 +18,10 @@ export type TranscriptionEvent =
       readonly text: string;
     };
 
-/** Speech to text, supplied by a host. Whoever reads the result opens a session of its own, closed with the reading. */
+/**
+ * Speech to text, supplied by a host. Each reader of the result opens a session of its own, which closes when the
+ * reading ends.
+ */
 export class Transcription extends Context.Service<
   Transcription,
   {

@@ -1,13 +1,13 @@
 import type { Kind } from "../port";
 
 /**
- * Where every window opens, so that all is in place before its page loads. Nothing comes from there: an empty document
- * would only be one more to load and to leave.
+ * The address on which every window opens, so that everything is ready before its page loads. The server answers it
+ * with no document, since an empty one would only have to be loaded and left again.
  */
 export const NOTHING = "/nothing";
-/** Empty document for frames, which get a process of their own only with one. */
+/** An empty document for frames, which need one to get a process of their own. */
 export const BLANK = "/blank";
-/** Origin that the program sees; it names no port, since that may change from one start to the next. */
+/** The origin that the program sees. It has no port, because the port may change between starts. */
 const OWN_ORIGIN = "http://velto.localhost";
 
 /**

@@ -32,7 +32,7 @@ export class Connection {
     this.browser = this.session("");
     input.on("data", (chunk: Buffer) => this.#read(chunk));
     input.on("close", () => this.close());
-    // A browser that ended is noticed through `close`; a write that comes too late must not end this process.
+    // The end of the browser is noticed by `close`; a write that comes too late must not end this process.
     for (const stream of [output, input]) stream.on("error", () => this.close());
   }
 
@@ -44,7 +44,7 @@ export class Connection {
     return Object.assign(events, { send }) as unknown as Session;
   }
 
-  /** The target is gone: nothing that waits for it would ever be answered. */
+  /** The target is gone, so its open commands will never be answered. */
   drop(id: string): void {
     this.#sessions.delete(id);
     for (const [key, call] of this.#waiting)
@@ -68,7 +68,9 @@ export class Connection {
     return new Promise((resolve, reject) => this.#waiting.set(id, { session, resolve, reject }));
   }
 
-  /** All windows speak over this one line: whatever a listener makes of a message, those behind it have to arrive. */
+  /**
+   * All windows share this connection: an error in one listener must not keep the others from getting their messages.
+   */
   #read(chunk: Buffer): void {
     const texts: string[] = [];
     let start = 0;
@@ -87,7 +89,7 @@ export class Connection {
     }
   }
 
-  /** Each kind of failure once: a page may cause the same one without end. */
+  /** Reports each kind of failure once: a page may cause the same one without end. */
   #report(error: unknown): void {
     const message = describeError(error);
     if (!this.#told.has(message)) log("A message from the windows couldn't be handled", error);

@@ -17,18 +17,18 @@ interface EngineSettings {
   switches?: string[];
 }
 
-/** Who drives it has a mouse, which the machine needn't have: pages ask for one before they offer calls. */
+/** A test tool has a mouse even if the computer has none: pages offer calls only where there is one. */
 const MOUSE = "primaryHoverType=2,availableHoverTypes=2,primaryPointerType=4,availablePointerTypes=4";
 
 const HEADLESS = [
   "--headless=new",
   "--screen-info={1600x1000}",
   `--blink-settings=${MOUSE}`,
-  // And a microphone, which beeps: without one there is no call.
+  // A fake microphone that beeps, since there is no call without a microphone.
   "--use-fake-device-for-media-stream",
 ];
 
-/** Sends what is typed into a sign-in page to the engine's maker, in a form that is to tell nothing. */
+/** A feature that sends passwords typed into sign-in pages to the engine's maker in encoded form. */
 const LEAK_CHECK = "password_manager_leak_detection";
 
 /** The user's own settings may change these later. */
@@ -46,7 +46,7 @@ export class Engine {
   readonly connection: Connection;
   readonly #process: ChildProcess;
   readonly #settings: EngineSettings;
-  /** Tells whether it broke down: closed by its user or by us, it ends by itself. */
+  /** True when the engine crashed; false when the user or this program closed it. */
   readonly exited: Promise<boolean>;
 
   constructor(settings: EngineSettings) {
@@ -55,7 +55,8 @@ export class Engine {
     preparePreferences(join(profile, "Default", "Preferences"));
     forgetCopiedMarks(profile);
     rmSync(portFile(settings), { force: true });
-    // A group of its own: Ctrl+C in a terminal must reach this program only, which then ends the engine in order.
+    // In a process group of its own: Ctrl+C in a terminal must reach only this program, which then ends the engine in
+    // order.
     this.#process = spawn(settings.program, switches(settings, profile), {
       stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"],
       detached: true,
@@ -70,14 +71,14 @@ export class Engine {
     void this.exited.then(() => this.connection.close());
   }
 
-  /** Address for test tools; the engine writes it down before it takes commands. */
+  /** The address for test tools. The engine writes it to a file before it takes commands. */
   debugAddress(): string | null {
     const file = portFile(this.#settings);
     if (!isControllable(this.#settings) || !existsSync(file)) return null;
     return `http://127.0.0.1:${readFileSync(file, "utf8").split("\n")[0]}`;
   }
 
-  /** In order, since a killed engine loses fresh cookies. */
+  /** Closes the engine in order, because a killed engine loses fresh cookies. */
   async close(milliseconds = 5000): Promise<void> {
     const timer = setTimeout(() => this.#process.kill("SIGKILL"), milliseconds);
     await this.connection.browser.send("Browser.close").catch(() => {});
@@ -87,8 +88,8 @@ export class Engine {
 }
 
 /**
- * The engine marks a profile as in use. In a copy of a running program's folder these marks name the engine of the other
- * one: this one would hand over to it and end.
+ * The engine marks its profile as in use. If a running program's folder was copied, these marks name the other
+ * program's engine: this one would hand over to it and end.
  */
 function forgetCopiedMarks(profile: string): void {
   const note = join(profile, "velto-place");
@@ -99,7 +100,7 @@ function forgetCopiedMarks(profile: string): void {
   try {
     writeFileSync(note, place);
   } catch {
-    // On a full disk the next start does it again.
+    // On a full disk this fails, and the next start does it again.
   }
 }
 
@@ -111,7 +112,7 @@ function preparePreferences(file: string): void {
   writeFileSync(file, JSON.stringify(isRecord(present) ? { ...present, profile } : FIRST_PREFERENCES));
 }
 
-/** Every user of this computer can reach that address: only who asks for it has one, and never with a display. */
+/** Every user of this computer can reach that address, so it is opened only on request, and never with a display. */
 const isControllable = ({ headless, controllable }: EngineSettings): boolean => headless && controllable;
 
 const profileOf = (settings: EngineSettings): string => join(settings.dataFolder, "profile");
@@ -137,7 +138,7 @@ function switches(settings: EngineSettings, profile: string): string[] {
     "--allow-loopback-in-peer-connection",
     ...Object.entries(ENGINE_SWITCHES).map(([name, value]) => `--${name}=${value}`),
     ...(settings.features.length > 0 ? [`--enable-features=${settings.features.join(",")}`] : []),
-    // The engine refuses its sandbox to root and to nobody else.
+    // The engine can't use its sandbox when it runs as root.
     ...(asRoot ? ["--no-sandbox"] : []),
     ...(settings.headless ? HEADLESS : []),
     ...(isControllable(settings) ? ["--remote-debugging-port=0"] : []),

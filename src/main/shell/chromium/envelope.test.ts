@@ -16,7 +16,7 @@ test("takes what the bridge script says and nothing else", () => {
   ];
   for (const envelope of good) {
     expect(readEnvelope(JSON.stringify(envelope))).toEqual(envelope);
-    // Each member in turn missing or of a wrong kind; what a page passes on may be anything.
+    // Leaves out each member in turn, or gives it a wrong type; the payload of a page may be anything.
     for (const name of Object.keys(envelope).filter((key) => key !== "input" && key !== "payload"))
       for (const wrong of [undefined, null, true, 1.5, {}, [[]], { ...request, headers: [["a"]] }])
         expect([name, wrong, readEnvelope(JSON.stringify({ ...envelope, [name]: wrong }))]).toEqual([

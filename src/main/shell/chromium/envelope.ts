@@ -4,7 +4,10 @@ import type { ChatRequest, Upward } from "./host";
 const isText = (value: unknown): value is string => typeof value === "string";
 const isNumber = (value: unknown): value is number => Number.isSafeInteger(value);
 
-/** What the bridge script says. Anything else comes from a page that got at the line itself, and isn't answered. */
+/**
+ * Reads a message of the bridge script. Any other text comes from a page that uses the line directly, and isn't
+ * answered.
+ */
 export function readEnvelope(text: string): Upward | undefined {
   const value = parseJson(text);
   return isRecord(value) && isUpward(value) ? value : undefined;

@@ -5,7 +5,7 @@ import { connect } from "node:tls";
 import type { NetworkRequest } from "../port";
 import { toResponse } from "../to-response";
 
-/** As the windows reach the web: through the proxy that the environment names. Node by itself doesn't look for one. */
+/** Uses the proxy that the environment names, as the windows do. Node by itself ignores it. */
 export async function fetchAsSystem(url: URL, options: NetworkRequest, env = process.env): Promise<Response> {
   const proxy = proxyFor(url, env);
   if (!proxy) return fetch(url, { ...options, cache: "no-store", credentials: "omit", redirect: "manual" });

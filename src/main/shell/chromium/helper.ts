@@ -17,13 +17,13 @@ const FILES = {
   "hidden.html": "<!doctype html><title>Velto</title>",
 };
 const BINDING = "__tell";
-/** Keeps a helper that breaks down again and again from taking the machine. */
+/** The pause before a crashed helper is replaced, so that repeated crashes don't use up the computer. */
 const REPLACE_MS = 500;
 
-/** The worker takes commands before its interfaces are there, and even before its timers. */
+/** The worker takes commands before its interfaces, and even its timers, are ready. */
 const IS_READY =
   "Boolean(globalThis.chrome?.windows && chrome.offscreen && chrome.contextMenus && chrome.browsingData && chrome.system?.display)";
-/** The engine doesn't tell where the pointer is, but on which screen the member used the program last. */
+/** The engine doesn't tell where the pointer is, but it knows on which screen the member last used the program. */
 const PLACES = "Promise.all([chrome.system.display.getInfo(), chrome.windows.getLastFocused().catch(() => undefined)])";
 const PREPARE = `
   for (const event of [
@@ -46,8 +46,8 @@ interface Display {
 type Places = [displays: Display[], used?: Box];
 
 /**
- * An extension of a few lines: the protocol alone opens only ordinary browser windows. Extensions may open windows
- * without tabs and address bar, and one document that never shows.
+ * An extension of a few lines. The protocol alone opens only ordinary browser windows; an extension may also open
+ * windows without tabs and address bar, and one document that is never shown.
  */
 export class Helper {
   readonly #folder: string;
@@ -86,15 +86,17 @@ export class Helper {
     return session;
   }
 
-  /** Its process has ended, and with it the hidden document. Without another one, no window would open any more. */
+  /** The helper's process has ended, and the hidden document with it. Without a new one no window could be opened. */
   #replace(browser: Session): void {
     this.#hidden = null;
     this.#worker = delay(REPLACE_MS).then(() => this.#load(browser));
-    // The worker fails too when the engine ends, and needs no successor then.
+    // The worker also fails when the engine ends; then it needs no replacement.
     this.#worker.then(() => this.setMenu(this.#menu)).catch(() => {});
   }
 
-  /** In the middle of the member's screen when no position is given, and never larger than it. */
+  /**
+   * Opens the window in the middle of the member's screen when no position is given, and never larger than that screen.
+   */
   openWindow(url: string, bounds: WindowOptions["bounds"], focused: boolean): Promise<void> {
     const { area } = this;
     const width = Math.min(bounds.width, area.width);
@@ -105,7 +107,7 @@ export class Helper {
     return this.run(`chrome.windows.create(${options}).then(() => {})`);
   }
 
-  /** The one document that never shows; pages live in frames inside it. */
+  /** The one document that is never shown; hidden pages are frames in it. */
   hidden(): Promise<Session> {
     this.#hidden ??= (async () => {
       const arrived = this.#targets.helper("/hidden.html");
@@ -119,7 +121,7 @@ export class Helper {
     return this.#hidden;
   }
 
-  /** An entry in the menu of every page, where other platforms have an icon in their bar. */
+  /** Adds an entry to the context menu of every page, where other platforms have an icon in the system's bar. */
   async setMenu(menu: { show(): void; quit(): void } | null): Promise<void> {
     this.#menu = menu;
     const items = [

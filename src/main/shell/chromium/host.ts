@@ -1,6 +1,6 @@
 import type { BridgeHost, Off } from "../port";
 
-/** What the adapter puts around the bridge script. It lives in that script's own scope: no page can reach it. */
+/** What the adapter provides to the bridge script. It lives in that script's own scope, which no page can reach. */
 export interface Ground {
   /** Hands one text to the main process. */
   post(text: string): void;
@@ -21,7 +21,7 @@ export type Upward =
   | { type: "pull"; id: number; stream: number }
   | { type: "cancel"; stream: number }
   | { type: "focus" }
-  /** The page itself would rather not be left now. */
+  /** The page says that closing it now would lose something. */
   | { type: "unsaved" }
   | { type: "link"; url: string }
   /** Only the bridge script itself knows the key. */
@@ -49,13 +49,13 @@ export interface ChatResponse {
 export const RECEIVER = "velto.receive";
 
 /**
- * Envelopes are put together as text: serialised as a whole, they would obey every `toJSON` that the page has defined,
- * and it could speak in the bridge's place. So it only decides what its own values turn into.
+ * Messages are put together as text: serialised as a whole, they would use any `toJSON` that the page has defined, and
+ * the page could speak in the bridge's place. This way a page only decides how its own values are written.
  */
 interface Line {
   post: (type: Upward["type"], members?: string) => void;
   ask: (type: Upward["type"], members: string) => { id: number; answer: Promise<unknown> };
-  /** Nothing for a value that JSON doesn't know. */
+  /** Undefined for a value that JSON can't hold. */
   member: (name: string, value: unknown) => string;
 }
 
@@ -64,7 +64,7 @@ export const runsInChromium = (): boolean => typeof __ground !== "undefined";
 export function chromiumHost(): BridgeHost {
   if (typeof __ground === "undefined") throw new Error("The bridge script runs outside a window.");
   const ground = __ground;
-  // Kept here, so that no page script can listen in by replacing them later.
+  // Copies, taken before the page's scripts run: a page that replaced these functions could read the messages.
   const { parse, stringify } = JSON;
   const listeners = new Map<string, Set<(payload: unknown) => void>>();
   const waiting = new Map<number, { resolve: (value: unknown) => void; reject: (error: Error) => void }>();
@@ -99,7 +99,7 @@ export function chromiumHost(): BridgeHost {
   Object.defineProperty(globalThis, Symbol.for(RECEIVER), { value: receive });
 
   addEventListener("focus", (event) => event.isTrusted && post("focus"));
-  // The engine would hand mail links to the system as they are; the main process looks at them first.
+  // The engine would pass mail links to the system unchecked; the main process checks them first.
   addEventListener("click", (event) => {
     const link = event.target instanceof Element ? event.target.closest("a") : null;
     if (event.defaultPrevented || !link || !/^(mailto|tel|sms):$/.test(link.protocol)) return;
@@ -109,7 +109,7 @@ export function chromiumHost(): BridgeHost {
   if (ground.asksBeforeClosing)
     addEventListener("beforeunload", (event) => {
       event.preventDefault();
-      // The first listener: who calls it from now on is the page.
+      // This is the first listener, so any later call comes from the page.
       Object.defineProperty(event, "preventDefault", { value: () => post("unsaved") });
     });
   if (ground.chat) wrapFetch(`${ground.chat}:`, line);
@@ -130,7 +130,7 @@ export function chromiumHost(): BridgeHost {
   };
 }
 
-/** Chromium fails fetches of unknown schemes before anyone could answer them, so they go over the bridge instead. */
+/** Chromium fails fetches of unknown schemes at once, so they are sent over the bridge instead. */
 function wrapFetch(scheme: string, { post, ask, member }: Line): void {
   const original = globalThis.fetch;
   globalThis.fetch = async (input, init) => {

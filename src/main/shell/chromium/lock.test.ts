@@ -22,7 +22,7 @@ test("takes over from a process that ended hard, also where the folder's path is
   const file = join(folder, "left");
   const server = createServer();
   await new Promise<void>((resolve) => server.listen(`${file}.old`, resolve));
-  // Ending in order would take the file away.
+  // An orderly end would remove the file.
   renameSync(`${file}.old`, file);
   await new Promise((resolve) => server.close(resolve));
   expect(existsSync(file)).toBe(true);

@@ -5,7 +5,7 @@ import { tmpdir, userInfo } from "node:os";
 import { join, resolve } from "node:path";
 import { setTimeout as pause } from "node:timers/promises";
 
-/** Systems cut the address of a socket off at about a hundred bytes. */
+/** Systems cut off a socket's address at about a hundred bytes. */
 const LONGEST_PATH = 100;
 const LONGEST_MESSAGE = 1024 * 1024;
 const PATIENCE_MS = 3000;
@@ -15,9 +15,9 @@ type Answer = (message: string) => string | Promise<string>;
 type Reply = { answer: string } | "refused" | "closed";
 
 /**
- * One process at a time holds the lock of a file, as long as it lives: null says that it is this one. Others leave a
- * message and get the holder's answer. The file is a socket in a folder of the member's own, so that nobody
- * else on the computer can hold it before them or speak to it.
+ * Takes the lock of a file for the life of this process; null means that it was free. Otherwise the message goes to the
+ * process that holds it, and its answer is returned. The lock is a socket in a folder of the member's own, so that no
+ * other user can take it first or speak to it.
  */
 export async function takeLock(
   file: string,
@@ -28,7 +28,7 @@ export async function takeLock(
   let address = addressOf(file);
   for (;;) {
     const server = await listen(address, answer).catch((error: NodeJS.ErrnoException) => {
-      // Folders of other machines hold no sockets.
+      // Folders on other computers can't hold sockets.
       const elsewhere = privateAddress(file);
       if (address === elsewhere || !["ENOTSUP", "EOPNOTSUPP", "EPERM", "EINVAL"].includes(error.code ?? ""))
         throw error;
@@ -43,7 +43,7 @@ export async function takeLock(
     const reply = await ask(address, message, patience);
     if (typeof reply === "object") return reply.answer;
     if (reply === "closed") await pause(50);
-    // Left behind by a process that ended hard, unless another start has just put its own there.
+    // The socket was left behind by a process that crashed, unless another start has just put its own there.
     else if (found !== undefined && found === identityOf(address)) rmSync(address, { force: true });
   }
 }
@@ -70,11 +70,11 @@ function identityOf(address: string): number | undefined {
   return process.platform === "win32" ? undefined : lstatSync(address, { throwIfNoEntry: false })?.ino;
 }
 
-/** Null when somebody else has it. */
+/** Null when another process has the address. */
 function listen(address: string, answer: Answer): Promise<Server | null> {
   return new Promise((done, reject) => {
     const server = createServer((socket) => {
-      // Neither the lock nor who waits for its holder keeps the holder alive.
+      // Neither the lock nor the processes that ask for it keep this process running.
       socket.unref();
       receive(socket, answer).catch(() => socket.destroy());
     });
@@ -88,7 +88,7 @@ function listen(address: string, answer: Answer): Promise<Server | null> {
 
 async function receive(socket: Socket, answer: Answer): Promise<void> {
   const [message] = await lines(socket, 1);
-  // At once: the answer itself may take its time.
+  // Sent at once, because the answer itself may take time.
   say(socket, HERE);
   say(socket, await answer(message!));
   socket.end();
@@ -116,7 +116,7 @@ async function ask(address: string, message: string, patience: number): Promise<
 
 const say = (socket: Socket, text: string) => socket.write(`${JSON.stringify(text)}\n`);
 
-/** The first texts that the other side says. */
+/** The first lines that the other side sends. */
 function lines(socket: Socket, count: number): Promise<string[]> {
   let text = "";
   socket.setEncoding("utf8");

@@ -1,6 +1,6 @@
 export const MESSAGE_BOX_PATH = "/message-box";
 
-/** Asks in a window of its own; `ask` waits for the number of the button that the user takes. */
+/** Shows a question in a window of its own; `ask` waits for the number of the button that the user presses. */
 export const MESSAGE_BOX = `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">

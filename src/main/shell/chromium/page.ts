@@ -16,9 +16,9 @@ import { readEnvelope } from "./envelope";
 import { type Downward, type Ground, RECEIVER, type Upward } from "./host";
 
 const BINDING = "__post";
-/** As long as other desktop platforms wait before they call a page stuck. */
+/** The time after which other desktop platforms report a page as stuck, too. */
 const ANSWER_TIME = 30_000;
-/** The engine's own numbers, for the failures that a page on this machine can meet. */
+/** The engine's own error numbers for the failures that a page on this computer can have. */
 const ERRORS: Record<string, number> = {
   ERR_ABORTED: ABORTED_LOAD,
   ERR_FILE_NOT_FOUND: -6,
@@ -53,7 +53,7 @@ interface OwnEvents extends PageEvents {
 interface Load {
   url: string;
   loader?: string;
-  /** The documents that the window has got since, in their order. */
+  /** The documents that the window has loaded since, in order. */
   documents: string[];
   done(error?: Error): void;
 }
@@ -70,13 +70,13 @@ export class ChromiumPage extends Emitter<OwnEvents> implements Page {
   #load: Load | null = null;
   /** Documents that finished before the answer to their navigation arrived. */
   #finished = "";
-  /** A navigation or reload is under way, so a question about leaving isn't about closing. */
+  /** A navigation or reload is under way, so a question about leaving the page isn't about closing the window. */
   #leaving = false;
-  /** The page has something to lose, as it said when it was about to be left. */
+  /** The page has reported that leaving it would lose something. */
   #unsaved = false;
   #discards = false;
   #asked = false;
-  /** Known to the text around the bridge script and to no page. */
+  /** Known only to the code around the bridge script, never to a page. */
   readonly #key = randomUUID();
   #contexts = new Map<number, { frame: string; unique: string }>();
 
@@ -125,7 +125,7 @@ export class ChromiumPage extends Emitter<OwnEvents> implements Page {
       );
     });
   }
-  /** Whoever reloads a page that is still loading gets another document in its place: the first one never finishes. */
+  /** Reloading a page that is still loading replaces its document, so the first one never finishes. */
   #endLoad(): void {
     const load = this.#load;
     if (!load?.loader) return;
@@ -143,7 +143,7 @@ export class ChromiumPage extends Emitter<OwnEvents> implements Page {
     load?.done(new Error(`${name} (${ERRORS[name] ?? -2})`));
   }
 
-  /** Before the first document's own scripts run: afterwards no script of the page is without its bridge. */
+  /** Attached before the document's own scripts run, so that each of them finds the bridge. */
   async attach({ session, id }: Target): Promise<void> {
     this.#session = session;
     this.#root = id;
@@ -161,7 +161,7 @@ ${script}
     post(JSON.stringify({ type: "failed", key: "${this.#key}", message: String(error?.message ?? error) }));
   }
 })();`;
-    // All answers first: a page that loads while its process still starts is quicker than what is prepared here.
+    // The handlers come first: a page can load faster than the rest of this is prepared.
     await Promise.all([
       session.send("Page.enable"),
       session.send("Page.setLifecycleEventsEnabled", { enabled: true }),
@@ -181,7 +181,7 @@ ${script}
     this.emit("destroyed");
   }
 
-  /** Reports a page whose own thread is stuck, once for each time. */
+  /** Reports a page that doesn't respond, once each time. */
   checkResponse(): void {
     if (this.#asked || this.gone() || !this.#session) return;
     const timer = setTimeout(() => this.emit("unresponsive"), ANSWER_TIME);
@@ -217,7 +217,7 @@ ${script}
     session.on("Page.frameStartedNavigating", ({ frameId }) => this.#leave(frameId, true));
     session.on("Page.frameRequestedNavigation", ({ frameId, url, disposition }) => {
       if (disposition === "currentTab") this.#leave(frameId, true);
-      // A click with a key held, or with the middle button.
+      // The link was clicked with a key held, or with the middle button.
       else if (disposition !== "download") this.#refuseWindow(url);
     });
     session.on("Page.frameStoppedLoading", ({ frameId }) => this.#leave(frameId, false));
@@ -226,7 +226,7 @@ ${script}
         this.#load?.documents.push(frame.loaderId);
         this.#navigated(frame.url, frame.unreachableUrl);
       }
-      // Documents made by a page are no requests and so pass the guard above.
+      // Documents that a page makes itself cause no request, so the guard above doesn't see them.
       else if (!/^https?:/.test(frame.url) && this.#refuses(frame.url, false))
         session.send("Page.navigate", { frameId: frame.id, url: "about:blank" }).catch(() => {});
     });
@@ -267,10 +267,10 @@ ${script}
     });
   }
 
-  /** Only a reload by the member's hand is worth a question. */
+  /** The member is asked only about a reload of their own. */
   async #mayLeave(): Promise<boolean> {
     if (this.#load || this.#discards) return true;
-    // The page's own word may come after the engine's question.
+    // The page's answer may come after the engine's question.
     await new Promise((later) => setTimeout(later, 50));
     if (!this.#unsaved) return true;
     this.#unsaved = this.#leaving = false;
@@ -300,14 +300,14 @@ ${script}
     this.#leaving = this.#unsaved = this.#discards = false;
     if (unreachable !== undefined) {
       this.#url = this.#toProgram(unreachable);
-      // A load of ours gets the failure's name with the answer to its command.
+      // For a load that this program started, the answer to its command has the name of the failure.
       if (!this.#load) this.#failed("ERR_FAILED", null);
       return;
     }
     const own = this.#url;
     // Every window begins on an empty document.
     if (!own && isBlank(address)) return;
-    // Documents made by the page itself are no requests and so pass the guard above.
+    // Documents that the page makes itself cause no request, so the guard above doesn't see them.
     if (!/^https?:/.test(address) && own && this.#refuses(address, true)) {
       void this.load(own).catch(() => {});
       return;
@@ -319,7 +319,7 @@ ${script}
   }
 
   #receive(payload: string, contextId: number): void {
-    // What a page still says while its window closes is meant for nobody.
+    // Messages of a page whose window is closing are ignored.
     if (this.#state === "destroyed") return;
     const context = this.#contexts.get(contextId);
     const message = readEnvelope(payload);

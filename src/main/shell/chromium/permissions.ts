@@ -3,7 +3,7 @@ import type { Addresses } from "./addresses";
 import type { Session } from "./connection";
 import type { ChromiumPage } from "./page";
 
-/** The program's names for what a page may ask, with the engine's. Everything else is refused by a switch. */
+/** The program's names for what a page may request, with the engine's. Everything else is refused by a switch. */
 const PERMISSIONS: { name: string; permission: string; media?: string }[] = [
   { name: "microphone", permission: "media", media: "audio" },
   { name: "camera", permission: "media", media: "video" },
@@ -14,12 +14,12 @@ const PERMISSIONS: { name: string; permission: string; media?: string }[] = [
 ];
 const KINDS: Kind[] = ["app", "call", "audio"];
 
-/** The engine asks nobody while a page runs: the rule's answers are given to it whenever a page has loaded. */
+/** The engine doesn't ask while a page runs, so the rule's answers are given to it after each load. */
 export class Permissions {
   rule: PermissionRule | null = null;
   readonly #browser: Session;
   readonly #addresses: Addresses;
-  /** The hidden page lives in a document of the helper, and the engine asks for both. */
+  /** The hidden page is a frame in the helper's document, and the engine checks the permissions of both. */
   readonly #helper: string;
 
   constructor(browser: Session, addresses: Addresses, helper: string) {

@@ -24,7 +24,7 @@ const TYPES: Record<string, string> = {
   ".wav": "audio/wav",
 };
 
-/** Documents may do everything but open windows; those would be ordinary browser windows. */
+/** Documents may do everything but open windows, which would be ordinary browser windows. */
 const DOCUMENT_RULES = "sandbox allow-scripts allow-same-origin allow-forms allow-modals allow-downloads";
 
 /** Empty, but in the colours of the system, so that a new window doesn't flash white in the dark. */
@@ -36,7 +36,7 @@ export async function servePages(folder: string, dataFolder: string): Promise<{ 
     try {
       answer(folder, request, response);
     } catch {
-      // Every page in the member's browser can ask for nonsense here; that is no failure of the program.
+      // Any page in the member's browser can send a malformed request here; that isn't a failure of this program.
       response.writeHead(400).end();
     }
   });
@@ -52,7 +52,7 @@ function preferredPort(dataFolder: string): number {
 async function listen(server: Server, port: number): Promise<number> {
   await new Promise<void>((resolve, reject) => {
     server.once("error", (error) => {
-      // Taken, or kept back by the system: any other port shows the same pages.
+      // The port is taken, or reserved by the system: any other port works as well.
       if (port) resolve(listen(server, 0).then(() => {}));
       else reject(error);
     });
@@ -66,7 +66,7 @@ function answer(folder: string, request: IncomingMessage, response: ServerRespon
   if (!/^[a-z]+\.localhost(:\d+)?$/.test(request.headers.host ?? "")) return void response.writeHead(421).end();
   if (request.method !== "GET" && request.method !== "HEAD") return void response.writeHead(405).end();
   const { pathname } = new URL(request.url ?? "/", "http://localhost");
-  // No document at all: the window stays as it is until its page is asked for.
+  // Answers with no document, so the window stays as it is until its page is requested.
   if (pathname === NOTHING) return void response.writeHead(204).end();
   if (pathname === BLANK) return void response.writeHead(200, { "content-type": TYPES[".html"] }).end(BLANK_DOCUMENT);
   if (pathname === MESSAGE_BOX_PATH)
@@ -75,7 +75,7 @@ function answer(folder: string, request: IncomingMessage, response: ServerRespon
   const type = TYPES[extname(pathname)] ?? "application/octet-stream";
   const found = file === null ? undefined : statSync(file, { throwIfNoEntry: false });
   if (file === null || !found?.isFile()) {
-    // A missing page has to fail to load instead of showing an empty answer.
+    // A missing page has to fail to load instead of showing an empty document.
     if (extname(pathname) === ".html" || request.headers["sec-fetch-dest"] === "document") request.socket.destroy();
     else response.writeHead(404).end();
     return;

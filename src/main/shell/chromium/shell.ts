@@ -39,7 +39,7 @@ interface ChromiumSettings {
   development?: string;
   /** Built bridge scripts. */
   bridges: { page: string; audio: string };
-  /** Without a display nobody sees the windows, but tests and pictures do. */
+  /** Without a display only tests and pictures see the windows. */
   headless: boolean;
   /** Lets test tools drive the windows that nobody sees. */
   controllable: boolean;
@@ -65,7 +65,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   readonly packaged = false;
   readonly dataFolder: string;
   readonly pages: PageSource;
-  /** The engine asks for the system's permission by itself. */
+  /** The engine itself asks the system for permission. */
   readonly microphone = { status: () => "granted", ask: async () => true };
 
   readonly #settings: ChromiumSettings;
@@ -80,7 +80,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
   #running: Running | null = null;
   #exiting = false;
   #isBroken = false;
-  /** Nothing on this computer keeps call windows above others; it is said once. */
+  /** Nothing on this computer keeps call windows above others; it is logged once. */
   #ringsBehind = false;
 
   constructor(settings: ChromiumSettings) {
@@ -105,20 +105,21 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
       return "taken";
     });
     const free = answer === null;
-    // The engine takes most of the time of a start, so it comes up while the program prepares the rest. Node's own code
-    // for HTTP is a good part of that: what needs it is read later.
+    // The engine takes most of the start's time, so it is launched while the program prepares the rest. Node's own HTTP
+    // code is a good part of that, so modules that need it are loaded later.
     if (free) this.#launch();
     return free;
   }
   #launch(): Engine {
-    // Whoever ends this program from now on ends the engine too: left behind, it would hold the profile for a while.
+    // From now on a signal to end this program ends the engine too: an engine left behind would block the profile for a
+    // while.
     if (!this.#engine) this.#obeySignals();
     this.#engine ??= new Engine({ ...this.#settings, features: this.#features });
     return this.#engine;
   }
   #obeySignals(): void {
     for (const signal of ["SIGTERM", "SIGHUP", "disconnect"]) process.on(signal, () => this.#end("shutdown"));
-    // Ctrl+C comes from a person, who sees the windows only where there is a display.
+    // Ctrl+C is pressed by a person, who sees the windows only where there is a display.
     process.on("SIGINT", () => this.#end(this.#settings.headless ? "shutdown" : "quit-request"));
   }
   schemes(link: string, chat: string): void {
@@ -126,7 +127,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     this.#scheme = chat;
   }
   linkHandler(scheme: string): boolean {
-    // Without a display there is no desktop whose links could come here.
+    // Without a display no desktop could open links in this program.
     const { headless, launcher = [] } = this.#settings;
     return headless || registerLinks(scheme, launcher);
   }
@@ -154,7 +155,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     }
     const permissions = new Permissions(browser, this.#addresses, helper.origin);
     await permissions.refuseAll();
-    // Nobody could answer where to save a file.
+    // Without a display nobody could choose where to save a file.
     const downloadPath = join(dataFolder, "downloads");
     if (headless) await browser.send("Browser.setDownloadBehavior", { behavior: "allow", downloadPath });
     this.#running = { engine, targets, helper, permissions };
@@ -209,7 +210,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
       await page.attach(target);
       return place;
     }
-    // A ringing call must not take the keyboard from what the user is typing.
+    // A ringing call must not take the focus from what the member is typing.
     const target = await targets.window((path) => helper.openWindow(address(path), bounds, kind !== "call"));
     await page.attach(target);
     const { browser } = engine.connection;
@@ -295,7 +296,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     if (this.has(event)) this.emit(event);
     else this.exit(0);
   }
-  /** Nothing of ours can be seen any more; what is left is to end in order. Who started us learns whether it was wished. */
+  /** No window is left, so the program only has to end in order. The exit code tells whether this was intended. */
   #engineEnded(isBroken: boolean): void {
     if (this.#exiting) return;
     this.#isBroken = isBroken;
@@ -305,7 +306,7 @@ export class ChromiumShell extends Emitter<AppEvents> implements Shell {
     this.#end("shutdown");
   }
 
-  /** The engine reports neither hanging pages nor a computer that wakes up. */
+  /** The engine reports neither pages that hang nor a computer that wakes up. */
   #watch(): void {
     const clocks = (): number => Date.now() - performance.now();
     let offset = clocks();

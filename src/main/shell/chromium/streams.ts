@@ -21,7 +21,7 @@ export class Streams {
         initiator,
       );
       stream.reader = response.body?.getReader();
-      // The page left or gave up while the answer was on its way.
+      // The page was left, or canceled the request, while the answer was on its way.
       if (stream.cancel.signal.aborted) void stream.reader?.cancel().catch(() => {});
       if (!stream.reader) this.#open.delete(id);
       const { status, statusText } = response;

@@ -9,7 +9,7 @@ test.runIf(process.platform === "linux")(
   async () => {
     const folder = mkdtempSync(join(tmpdir(), "velto-desktop-"));
     const tool = join(folder, "wmctrl");
-    // The first list still has the window without its title.
+    // The first list doesn't have the window's title yet.
     const script = `#!/bin/sh
 cd "${folder}"
 if [ "$1" != -l ]; then echo "$@" >> raised; exit; fi

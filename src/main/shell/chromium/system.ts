@@ -10,13 +10,13 @@ const OPENERS: Partial<Record<NodeJS.Platform, [string, ...string[]]>> = {
   win32: ["rundll32", "url.dll,FileProtocolHandler"],
 };
 
-/** Opens a link in the program that the system has for it; false when it has none. */
+/** Opens a link in the system's program for it; false when there is none. */
 export function openLink(url: string): Promise<boolean> {
   const [program, ...args] = OPENERS[process.platform] ?? ["xdg-open"];
   return new Promise((resolve) => {
     const opener = spawn(program, [...args, url], { stdio: "ignore", detached: true });
     opener.once("error", () => resolve(false));
-    // Some openers stay until the browser ends; one that found nothing ends at once.
+    // Some openers run until the browser ends; one that found no program ends at once.
     opener.once("exit", (code) => resolve(code === 0));
     setTimeout(() => resolve(true), 3000).unref();
     opener.unref();
@@ -25,12 +25,12 @@ export function openLink(url: string): Promise<boolean> {
 
 const run = promisify(execFile);
 const OPENING_MS = 10_000;
-/** By the numbers that the desktop gives its windows. */
+/** The windows that were raised already, by the numbers that the desktop gives them. */
 const raised = new Set<string>();
 
 /**
- * The engine can't keep a window above others, and it doesn't paint one that is covered: behind a large window a ringing
- * call would never be seen. So this waits for the title in the desktop's list, and not for the page. False where the
+ * Keeps a window above others. The engine can't, and it doesn't paint a covered window: a ringing call behind a large
+ * window would never be seen. So this waits for the title in the desktop's list and not for the page. False where the
  * computer has no tool for it.
  */
 export async function keepAbove(title: string): Promise<boolean> {
@@ -76,8 +76,9 @@ export function registerLinks(scheme: string, command: string[]): boolean {
 }
 
 /**
- * By the rules for launcher files: quoted twice, and a percent sign would begin a placeholder. Plain words stay bare,
- * since `xdg-open` doesn't know quotes where there is no desktop environment.
+ * Quotes an argument by the rules for launcher files: twice, with percent signs escaped, since they begin a
+ * placeholder. Plain words stay unquoted, because `xdg-open` doesn't understand quotes where there is no desktop
+ * environment.
  */
 function quote(text: string): string {
   if (/^[\w./=:@+,-]+$/.test(text)) return text;

@@ -11,7 +11,7 @@ type Kind = "page" | "iframe" | "service_worker" | "background_page";
 /** Knows every document that the engine starts, before its first script runs. */
 export class Targets {
   readonly #connection: Connection;
-  /** Windows on their way: each opens on an address that carries its number. */
+  /** Windows that are being opened: each opens on an address that contains its number. */
   readonly #windows = new Map<string, (target: Target) => void>();
   readonly #frames: ((target: Target) => void)[] = [];
   readonly #closed = new Map<string, () => void>();
@@ -43,7 +43,7 @@ export class Targets {
     });
   }
 
-  /** The window that `open` brings up on the given address. It still waits for its first script. */
+  /** Waits for the window that `open` opens on the given address. None of its scripts has run yet. */
   window(open: (address: string) => Promise<unknown>, path = NOTHING): Promise<Target> {
     const address = `${path}?${++this.#count}`;
     return this.#expect(
@@ -51,14 +51,14 @@ export class Targets {
       () => open(address),
     );
   }
-  /** A new frame of the hidden document. Frames arrive before they have an address, but in order. */
+  /** Waits for a new frame of the hidden document. Frames arrive before they have an address, but in order. */
   frame(open: () => Promise<unknown>): Promise<Target> {
     let place: (target: Target) => void;
     return this.#expect(
       (arrived) => this.#frames.push((place = arrived)),
       () =>
         open().catch((error: unknown) => {
-          // The next frame is somebody else's.
+          // The next frame belongs to another call of this function.
           this.#frames.splice(this.#frames.indexOf(place), 1);
           throw error;
         }),
@@ -70,12 +70,12 @@ export class Targets {
       open().catch(reject);
     });
   }
-  /** A document of the helper, which starts without waiting. */
+  /** A document of the helper, which starts without being held back. */
   helper(path: string): Promise<Target> {
     return new Promise((resolve) => this.#helpers.set(path, resolve));
   }
 
-  /** For the kinds that the engine doesn't report by itself. */
+  /** For the kinds of targets that the engine doesn't report by itself. */
   async attach(kind: Kind): Promise<void> {
     const { browser } = this.#connection;
     const { targetInfos } = await browser.send("Target.getTargets", { filter: [{ type: kind }] });
@@ -91,7 +91,7 @@ export class Targets {
     if (expected) return expected(target);
     void target.session.send("Runtime.runIfWaitingForDebugger").catch(() => {});
     if (protocol === "chrome-extension:") this.#helpers.get(pathname)?.(target);
-    // Shortcuts and clicks with a key held open ordinary browser windows, which this program doesn't have.
+    // Shortcuts, and clicks with a key held, open ordinary browser windows, which this program doesn't use.
     else if (type === "page" && protocol !== "devtools:")
       void this.#connection.browser.send("Target.closeTarget", { targetId: target.id }).catch(() => {});
   }

@@ -6,13 +6,13 @@ interface Surroundings {
   browser: Session;
   targets: Targets;
   helper: Helper;
-  /** A blank document of this program, on which windows begin. */
+  /** The address of a blank document of this program, on which windows open. */
   blank: (path: string) => string;
 }
 
 /**
- * A plain window on the web, where the computer offers no browser of its own. It gets no bridge. A link of the
- * program's scheme that is followed in it goes to `follow`, as the system would hand it over, and ends it.
+ * A plain window on the web, where the computer has no browser of its own. It gets no bridge. When a link of the
+ * program's scheme is opened in it, the window closes and the link goes to `follow`, as the system would pass it on.
  */
 export async function openWebWindow(
   { browser, targets, helper, blank }: Surroundings,

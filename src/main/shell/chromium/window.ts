@@ -5,20 +5,20 @@ import type { Session } from "./connection";
 import type { ChromiumPage } from "./page";
 import type { Target, Targets } from "./targets";
 
-/** Where a page is shown. */
+/** The window or frame in which a page is shown. */
 export interface Place {
   closed: Promise<void>;
-  /** Does nothing to one that isn't minimised. Bringing a window back always takes the focus. */
+  /** Does nothing unless the window is minimised. Restoring a window always takes the focus. */
   restore(): Promise<void>;
   minimise(): Promise<void>;
   close(): Promise<void>;
 }
 
-/** Time that a page has for its own ending before its process is ended for it. */
+/** How long a page may take to close before its process is ended. */
 const PATIENCE = 2000;
 
 /**
- * The engine opens windows at once and empty; "hidden until shown" means here that nobody is told about it earlier. A
+ * The engine opens windows at once and empty, so "hidden until shown" means here that `ready` is reported only then. A
  * hidden window is a minimised one.
  */
 export class ChromiumWindow extends Emitter<WindowEvents> implements Window {
@@ -84,7 +84,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements Window {
       .finally(() => clearTimeout(timer));
   }
 
-  /** The window was closed, by whomever. */
+  /** The window was closed, by the member or by the program. */
   gone(): void {
     if (this.#state === "destroyed") return;
     this.#state = "destroyed";
@@ -95,7 +95,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements Window {
   #set(state: "shown" | "hidden"): void {
     if (this.#state !== "destroyed") this.#state = state;
   }
-  /** Platform calls keep their order; a window that vanished meanwhile has nothing left to do. */
+  /** Runs platform calls in their order; for a window that has closed meanwhile they are skipped. */
   #do(step: (place: Place) => Promise<void>): void {
     if (this.#state === "destroyed") return;
     this.#place = this.#place.then(async (place) => {
@@ -106,7 +106,7 @@ export class ChromiumWindow extends Emitter<WindowEvents> implements Window {
   }
 }
 
-/** A window of the system around one page. */
+/** Opens a window of the system for one page. */
 export async function popup(browser: Session, { id: targetId, closed }: Target) {
   const { windowId } = await browser.send("Browser.getWindowForTarget", { targetId });
   const change = async (bounds: { windowState?: "normal" | "minimized"; width?: number; height?: number }) => {
@@ -128,8 +128,8 @@ export async function popup(browser: Session, { id: targetId, closed }: Target) 
 }
 
 /**
- * Without a graphics card each frame under a blurred ground takes a quarter of a second, and letters typed into a dialog
- * as long. The page is told what members tell it who want less transparency.
+ * Without a graphics card each frame with a blurred background takes a quarter of a second, and so does each letter
+ * typed into a dialog. The page is told to reduce transparency, as if the member had chosen that in the system.
  */
 export async function saveDrawing(browser: Session, page: Session): Promise<void> {
   const { gpu } = await browser.send("SystemInfo.getInfo");
@@ -139,7 +139,7 @@ export async function saveDrawing(browser: Session, page: Session): Promise<void
   await page.send("Emulation.setEmulatedMedia", { features });
 }
 
-/** A frame in the document that never shows, for the page that only works with sound. */
+/** A frame in the document that is never shown, for the audio page. */
 export async function hiddenFrame(parent: Session, targets: Targets, src: string) {
   const frame = { id: randomUUID(), src, allow: "microphone; autoplay; speaker-selection" };
   const run = (expression: string) => parent.send("Runtime.evaluate", { expression });

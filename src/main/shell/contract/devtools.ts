@@ -14,7 +14,7 @@ export async function find(address: string, fits: (url: URL, type: string) => bo
   return ((await list.json()) as Listed[]).find(({ type, url }) => fits(new URL(url), type));
 }
 
-/** One command to the first window that fits, over the debugging port; null while there is no such window. */
+/** Sends one command to the first window that fits, over the debugging port; null while there is no such window. */
 export async function command(
   address: string,
   fits: (url: URL) => boolean,

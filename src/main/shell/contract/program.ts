@@ -20,7 +20,7 @@ if (await shell.lock()) {
 }
 shell.exit(0);
 
-/** Names the check whose event never came, instead of waiting with it. */
+/** Fails with the name of the check whose event never came, instead of waiting for ever. */
 function tooLong(): Promise<never> {
   return new Promise((_, reject) => setTimeout(() => reject(new Error("An event never came.")), 60_000).unref());
 }

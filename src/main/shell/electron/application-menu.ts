@@ -1,8 +1,8 @@
 import { type MenuItemConstructorOptions, app, Menu } from "electron";
 
 /**
- * The platform's own menu would offer developer tools, and reload the page by a key. Its keys for the clipboard on a Mac,
- * and for zooming everywhere, exist only with a menu.
+ * Replaces the platform's own menu, which would offer developer tools and reload the page by a shortcut. A menu is
+ * still needed: without one the clipboard's shortcuts on a Mac, and those for zooming everywhere, don't work.
  */
 export function setApplicationMenu(platform: NodeJS.Platform): void {
   const view: MenuItemConstructorOptions = {
@@ -10,20 +10,20 @@ export function setApplicationMenu(platform: NodeJS.Platform): void {
     submenu: [
       { role: "resetZoom" },
       { role: "zoomIn" },
-      // The same key without Shift.
+      // The same shortcut without Shift.
       { role: "zoomIn", accelerator: "CommandOrControl+=", visible: false },
       { role: "zoomOut" },
       { type: "separator" },
       { role: "togglefullscreen" },
     ],
   };
-  // A closed window only hides, and not every Linux desktop shows the icon in whose menu the program can be ended.
+  // Closing the window only hides it, and not every Linux desktop shows the icon whose menu can end the program.
   const file: MenuItemConstructorOptions = { role: "fileMenu" };
   const items: MenuItemConstructorOptions[] =
     platform === "darwin"
       ? [{ role: "appMenu" }, file, { role: "editMenu" }, view, { role: "windowMenu" }]
       : [file, view, { role: "help", submenu: [{ role: "about" }] }];
-  // Linux tells nothing of its own.
+  // Linux fills in nothing by itself.
   app.setAboutPanelOptions({ applicationName: "Velto", applicationVersion: app.getVersion() });
   Menu.setApplicationMenu(Menu.buildFromTemplate(items));
 }

@@ -1,6 +1,6 @@
 import { type ContextMenuParams, type MenuItemConstructorOptions, type WebContents, Menu } from "electron";
 
-/** The platform shows none by itself. Where a page opens a menu of its own, this one isn't asked for. */
+/** The platform shows no context menu by itself. Where a page opens a menu of its own, this one doesn't appear. */
 export function offerContextMenu(contents: WebContents): void {
   contents.on("context-menu", (_, params) => {
     const items = [...corrections(contents, params), ...clipboard(params)];

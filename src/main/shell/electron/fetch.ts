@@ -4,8 +4,8 @@ import type { NetworkRequest } from "../port";
 import { toResponse } from "../to-response";
 
 /**
- * With the platform's own network, which knows the system's proxy and certificates. Its `fetch` fails at a redirect that
- * it may not follow, where callers want to see the status.
+ * Uses the platform's own network code, which knows the system's proxy and certificates. Its `fetch` fails at a
+ * redirect that it may not follow, but callers need to see the status.
  */
 export function fetchAsSystem(url: URL, { method, headers, body, signal }: NetworkRequest): Promise<Response> {
   return new Promise((resolve, reject) => {

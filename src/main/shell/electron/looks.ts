@@ -1,7 +1,7 @@
 import type { BrowserWindowConstructorOptions } from "electron";
 import type { Kind } from "../port";
 
-/** Storage of the workspace and of the sign-in window, and the only one that reaches the chat scheme. */
+/** The storage of the workspace and the sign-in window; only pages with this storage reach the chat scheme. */
 export const APP_PARTITION = "persist:velto-app";
 
 const CLEAR = "#00000000";

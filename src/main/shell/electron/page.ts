@@ -58,7 +58,7 @@ export class ElectronPage extends Emitter<PageEvents> implements Page {
     return () => void this.#rules.delete(rule);
   }
 
-  /** A frame counts as the main one only in the process that the page has now. */
+  /** A frame counts as the main one only in the page's present process. */
   message({ senderFrame }: IpcMainEvent | IpcMainInvokeEvent): Message {
     if (!senderFrame || this.contents.isDestroyed()) return { page: this, frame: null };
     const { mainFrame } = this.contents;

@@ -3,7 +3,7 @@ import { createRequire } from "node:module";
 import { afterEach, expect, test, vi } from "vitest";
 import { platformUpdateClient } from "../../update-client";
 
-/** The platform's program isn't installed. This plays what its types and the update client's code say of it. */
+/** The platform's program isn't installed, so this fakes it, after its types and the update client's code. */
 const platform = vi.hoisted(() => ({ windows: [] as unknown[], menus: [] as unknown[], sessions: [] as unknown[] }));
 
 vi.mock("electron", async () => {
@@ -120,7 +120,7 @@ test.each([
   await shell.start();
   const menu = JSON.stringify(platform.menus.at(-1));
   const has = (role: string) => menu.includes(`"${role}"`);
-  // Its own menu on a Mac tells the program's version, elsewhere the help does.
+  // On a Mac the program's own menu shows the version, elsewhere the help menu does.
   expect(["editMenu", "about", "fileMenu", "zoomIn"].map(has)).toEqual([isMac, !isMac, true, true]);
   // The platform's own menu for the view has both.
   expect(menu).not.toMatch(/reload|devtools|viewMenu/i);
@@ -148,7 +148,7 @@ test("a Mac's update starts the program again only when asked to", async () => {
   const say = (word: string) => () => void done.push(word);
   const native = Object.assign(new EventEmitter(), { checkForUpdates: say("fetch"), quitAndInstall: say("restart") });
   const app = { getVersion: () => "1.0.0", getName: () => "velto", isPackaged: true, quit: say("quit") };
-  // The update client's own code, which asks for the platform by itself.
+  // The update client's own code, which loads the platform by itself.
   const { cache, resolve } = createRequire(import.meta.url);
   cache[resolve("electron")] = { exports: { app, autoUpdater: native } } as NodeJS.Module;
   const client = await platformUpdateClient();

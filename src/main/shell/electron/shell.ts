@@ -51,7 +51,7 @@ interface ElectronSettings {
   bridges: { page: string; audio: string };
   /** Folder of the icons. */
   resources: string;
-  /** In place of the platform's own folder for this program. */
+  /** Used instead of the platform's own folder for this program. */
   dataFolder?: string;
 }
 
@@ -75,7 +75,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
     this.#settings = settings;
     if (settings.dataFolder) {
       const folder = resolve(settings.dataFolder);
-      // The platform refuses a folder that isn't there yet.
+      // The platform refuses a folder that doesn't exist yet.
       mkdirSync(folder, { recursive: true, mode: 0o700 });
       app.setPath("userData", folder);
     }
@@ -131,7 +131,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   }
   linkHandler(scheme: string): boolean {
     const [, script] = process.argv;
-    // Started from its sources, the platform's own program needs to be told which one to run.
+    // When the program is started from its sources, the system also has to be told which script to run.
     if (process.defaultApp && script)
       return app.setAsDefaultProtocolClient(scheme, process.execPath, [resolve(script)]);
     return app.setAsDefaultProtocolClient(scheme);
@@ -144,7 +144,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
     setApplicationMenu(this.platform);
     powerMonitor.on("resume", () => this.emit("resume"));
     powerMonitor.on("shutdown", this.#leaveFirst);
-    // Only now: the platform puts its own listeners there while it starts, for which a signal is a quit like any other.
+    // Only now, because the platform adds its own listeners while it starts, which treat a signal like any other quit.
     for (const signal of ["SIGTERM", "SIGHUP"]) process.on(signal, () => this.emit("shutdown"));
     // Without handlers the platform grants whatever a page asks.
     this.#refuseAll();
@@ -189,12 +189,12 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
     });
     if (kind === "call") {
       window.setAlwaysOnTop(true, "floating");
-      // A panel is over full-screen programs by its nature. Changing the program's own kind for it hides all windows for
-      // a moment, at each call.
+      // A panel stays above full-screen programs anyway. Changing the program's own type for it would hide all windows
+      // for a moment at each call.
       window.setVisibleOnAllWorkspaces(true, { visibleOnFullScreen: true, skipTransformProcessType: true });
     }
     if (!audio) offerContextMenu(window.webContents);
-    // Windows tells nobody else of its end.
+    // Windows reports the end of the session only to windows.
     window.on("query-session-end", this.#leaveFirst);
     const { id } = window.webContents;
     const opened = new ElectronWindow(window);
@@ -264,12 +264,15 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
     return (contents && this.#windows.get(contents.id)?.page) ?? null;
   }
 
-  /** The system waits only for who asks it to, until this program has left by itself. The types forget the event. */
+  /**
+   * The system waits only for a program that asks it to, until this program has quit by itself. The event is missing in
+   * the types.
+   */
   readonly #leaveFirst = (...[event]: unknown[]): void => {
     (event as Electron.Event).preventDefault();
     this.emit("shutdown");
   };
-  /** For notifications the platform names no page, only where it comes from. Frames from elsewhere aren't the page. */
+  /** For notifications the platform doesn't name the page, only its origin. A frame from elsewhere isn't the page. */
   #pageFrom(owner: Session, origin: string) {
     const windows = [...this.#windows.values()];
     const isAsking = ({ page }: ElectronWindow) => page.contents.session === owner && page.url().startsWith(origin);
@@ -279,7 +282,7 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   async messageBox(box: MessageBox, parent?: Window): Promise<number> {
     const options = { ...box, noLink: true };
     const given = parent instanceof ElectronWindow && !parent.destroyed() ? parent.window : null;
-    // News comes up where the member is working.
+    // A message appears over the window in which the member is working.
     const owner = given ?? (box.type === "info" ? BrowserWindow.getFocusedWindow() : null);
     const { response } = await (owner ? dialog.showMessageBox(owner, options) : dialog.showMessageBox(options));
     return response;

@@ -35,7 +35,7 @@ export class ElectronWindow extends Emitter<WindowEvents> implements Window {
   }
   hide(): void {
     if (process.platform !== "darwin" || !this.window.isFullScreen()) return this.window.hide();
-    // A Mac would keep an empty black screen in its place.
+    // On a Mac hiding a full-screen window would leave a black screen.
     this.#hides = true;
     this.window.setFullScreen(false);
   }

@@ -17,12 +17,12 @@ interface AudioDeviceSubmenuProps {
   devices: readonly AudioDevice[];
   selectedId: string;
   disabled: boolean;
-  /** False: this machine plays where the system says. */
+  /** False where the platform can't choose the device: the system's own choice is used. */
   supported?: boolean;
   onSelect: (deviceId: string) => void;
 }
 
-/** Platforms withhold names until the microphone was allowed once. */
+/** The platform withholds the devices' names until the microphone has been allowed once. */
 function entriesOf(label: string, devices: readonly AudioDevice[]): AudioDevice[] {
   const standard = devices.find(({ deviceId }) => deviceId === DEFAULT_DEVICE);
   const others = devices.filter(({ deviceId }) => deviceId !== DEFAULT_DEVICE);

@@ -40,7 +40,7 @@ test("one panel serves all calls but those that ring, and goes with its call", a
   await userEvent.hover(trigger("Ruth"));
   await expect.element(panel).toHaveAccessibleName("Ruth");
   await userEvent.click(trigger("Ruth"));
-  // Back again before the first switch shows.
+  // Clicked again before the first switch is shown.
   await userEvent.click(trigger("Camila"));
   expect(log).toEqual([
     ["setActiveCall", "2"],
@@ -53,7 +53,7 @@ test("one panel serves all calls but those that ring, and goes with its call", a
   await userEvent.hover(trigger("Ruth"));
 
   log.length = 0;
-  // The next call's button stands there by the second click.
+  // When the second click comes, the next call's button is in that place.
   await userEvent.dblClick(page.getByRole("button", { name: "End call with Ruth" }));
   expect(log).toEqual([["hangup", "2"]]);
   become({ calls: { 1: camila } });

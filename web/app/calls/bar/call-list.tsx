@@ -9,14 +9,17 @@ type ChangeDetails = Parameters<NonNullable<ComponentProps<typeof GlidingPopover
 
 const isRinging = (call: SnapshotCall | undefined) => call?.direction === "inbound" && call.status === "ringing";
 
-/** Every live call, and one panel for the one that is pointed at. */
+/** Shows every live call, and one panel for the call that is pointed at. */
 export function CallList() {
   const calls = useVoiceState((snapshot) => snapshot.calls);
   const prefix = useId();
   const [popover] = useState(() => GlidingPopover.createHandle());
   const [callId, setCallId] = useState("");
   const [wantsOpen, setWantsOpen] = useState(false);
-  /** Whoever works in the panel keeps it: its size follows its content, and the pointer may be left outside. */
+  /**
+   * A panel that the member has clicked into stays open: its size changes with its content, which may leave the pointer
+   * outside.
+   */
   const [isUsed, setIsUsed] = useState(false);
   const call = calls[callId];
   // A call that has just ended stays readable while its panel fades.
@@ -27,7 +30,7 @@ export function CallList() {
     const asked = Object.values(calls).find(({ id }) => prefix + id === details.trigger?.id);
     if (isUsed && details.reason === "trigger-hover") return details.cancel();
     setIsUsed(false);
-    // Whoever passes a ringing call on the way has left the other's panel all the same.
+    // Moving the pointer over a ringing call closes the other call's panel, too.
     const isOpen = open && !isRinging(asked);
     if (open && !isOpen) details.cancel();
     if (asked && isOpen) setCallId(asked.id);
@@ -45,12 +48,12 @@ export function CallList() {
         triggerId={callId && prefix + callId}
         onOpenChange={change}
       >
-        {/* Its trigger grows by the clock once somebody answers. */}
+        {/* Its trigger gets wider once the call's duration is shown. */}
         <GlidingPopoverPopup
           align="start"
           className="max-w-[calc(100vw-1rem)]"
           onPointerDown={() => setIsUsed(true)}
-          // The button that had opened it goes with its call.
+          // The button that opened the panel disappears with its call.
           finalFocus={() => (calls[callId] ? undefined : voiceSettings())}
         >
           {shown && <ActiveCallPanel key={shown.id} call={shown} />}

@@ -13,17 +13,17 @@ import { useCallDetails } from "../panel/use-call-details";
 import { useEndCall } from "../use-end-call";
 import { CallListButton } from "./call-list-button";
 
-/** Where the focus goes when there is no call left that could have it. */
+/** Gets the focus when no call is left that could have it. */
 export const voiceSettings = () => document.querySelector<HTMLElement>("[data-voice-settings]");
 
 interface CallTriggerProps {
   call: SnapshotCall;
   popover: ComponentProps<typeof GlidingPopover.Root>["handle"];
-  /** By which the popover knows it. */
+  /** The popover's id of this trigger. */
   id: string;
 }
 
-/** A call in the bar. Pointed at, it shows its panel; one that rings is answered in its own window. */
+/** A call in the bar. Pointing at it opens its panel; a ringing call is answered in its own window. */
 export function CallTrigger({ call, popover, id }: CallTriggerProps) {
   const { reject, setActiveCall } = useVoice();
   const endCall = useEndCall();
@@ -33,7 +33,7 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
 
   useEffect(() => {
     if (!isIncoming) return undefined;
-    // Known callers have their name a moment after their number.
+    // A known caller's name arrives a moment after the number.
     const timer = setTimeout(() => announce(`${status}: ${name}`), 500);
     return () => clearTimeout(timer);
   }, [isIncoming, name, status]);
@@ -49,7 +49,7 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
   }, []);
 
   const open = () => {
-    // What seems to be the active call is asked for too: another switch may be under way, and the last click counts.
+    // The active call is switched to as well: a switch to another call may be under way, and the last click counts.
     if (isIncoming) window.dispatchEvent(new CustomEvent(SHOW_CALL, { detail: call.id }));
     else void setActiveCall(call.id);
   };

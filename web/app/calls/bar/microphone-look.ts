@@ -15,7 +15,7 @@ const ORB_STATE: Record<VoiceStatus["state"], OrbState> = {
   starting: "connecting",
 };
 
-/** What the ring around the headphones says. */
+/** Decides the look of the ring around the headphones. */
 export function microphoneLook(
   { state, title }: Pick<VoiceStatus, "state" | "title">,
   {

@@ -5,7 +5,7 @@ import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { type ConvexReactClient, useConvex } from "convex/react";
 import { useEffect, useRef } from "react";
 
-/** The telephone company tells a moment after the line has dropped. */
+/** The telephone company reports the reason a moment after the call has ended. */
 const LONGEST_NEWS = 10_000;
 
 const SENTENCES: Record<string, (name: string) => string> = {
@@ -14,7 +14,7 @@ const SENTENCES: Record<string, (name: string) => string> = {
   failed: () => "This number can't be reached.",
 };
 
-/** Says why somebody who was called didn't come to the telephone: the call vanishes from the bar meanwhile. */
+/** Tells the member why the other party didn't answer, because the call disappears from the bar at the same time. */
 export function useCallOutcomes(): void {
   const calls = useVoiceState((snapshot) => snapshot.calls);
   const client = useConvex();

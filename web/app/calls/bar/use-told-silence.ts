@@ -4,12 +4,13 @@ import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { useMutation } from "convex/react";
 import { useEffect, useRef } from "react";
 
-/** A call is set aside for a moment whenever it begins or another one is answered. */
+/** A new call is held for a moment, and so is a call when the member answers another one. */
 const SETTLED_MS = 300;
 
 /**
- * Tells whether the member's device is silent, which the telephone company can't see: others read that the microphone is off,
- * and a call that was set aside for another one is on hold there too, so that nobody is recorded meanwhile.
+ * Tells the backend when this device is silent, since the telephone company can't see that. Others on the call then see
+ * that the microphone is off, and a call that the member has set aside is put on hold there too, so that nobody is
+ * recorded meanwhile.
  */
 export function useToldSilence(): void {
   const calls = useVoiceState((snapshot) => snapshot.calls);
@@ -20,7 +21,7 @@ export function useToldSilence(): void {
       const state = `${muted} ${aside}`;
       if (!voiceCallId || told.current.get(voiceCallId) === state) return;
       told.current.set(voiceCallId, state);
-      // Nothing that the member asked for: the next change tells it again.
+      // A failure isn't shown, since the member asked for nothing; the next change is sent again.
       tellSilence({ voiceCallId, muted, aside }).catch(() => told.current.delete(voiceCallId));
     };
     const settled = setTimeout(() => {

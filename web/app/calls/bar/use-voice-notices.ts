@@ -10,10 +10,13 @@ type Status = ReturnType<typeof useVoiceStatus>;
 const ISSUE = "voice-issue";
 const OFFLINE = "voice-offline";
 const CONNECTION_TEST = "voice-preflight";
-/** Voice that starts anew is offline for a moment too. */
+/** Voice is also offline for a moment when it starts anew. */
 const FALL_MS = 3000;
 
-/** What the member must know of voice while looking elsewhere. Each notice has one place that the next one takes. */
+/**
+ * Tells the member what they must know of voice while they look at something else. Each notice replaces the last one of
+ * its kind.
+ */
 export function useVoiceNotices(status: Status): void {
   useIssueNotice(status);
   useOfflineNotice(status);
@@ -25,7 +28,7 @@ function useIssueNotice({ recovery, step }: Status): void {
   const issue = useVoiceState(({ latestIssue }) => latestIssue);
   const { clearIssue } = useVoice();
   const recover = useEffectEvent(() => step?.run());
-  // Calls outlive the page: what was told must not come back with the next one, as if it had just happened.
+  // Calls go on when the page reloads, so a notice that was shown already must not come back with the next page.
   const forget = useEffectEvent((told: typeof issue) => {
     if (told === issue) void clearIssue();
   });
@@ -38,7 +41,7 @@ function useIssueNotice({ recovery, step }: Status): void {
   }, [issue, recovery, label]);
 }
 
-/** Told once for each fall: at the start voice is offline too. */
+/** Shown once each time that voice goes offline, but not at the start, when it is offline too. */
 function useOfflineNotice({ state }: Status): void {
   const receiver = useVoiceState((snapshot) => snapshot.receiver);
   const { recoverReceiver } = useVoice();
@@ -65,7 +68,7 @@ function useOfflineNotice({ state }: Status): void {
   }, [receiver, state]);
 }
 
-/** A page that was loaded again finds the last test's result, which was told before. */
+/** A page that was reloaded finds the last test's result, which was shown before. */
 function useConnectionTestNotice(): void {
   const progress = useVoiceState(({ preflight }) => preflight);
   const report = useVoiceState(({ preflightReport }) => preflightReport);

@@ -2,13 +2,13 @@ import { useVoice, useVoiceState } from "@velto/voice/react/use-voice";
 import { useVoiceAvailability } from "@/lib/voice/use-voice-availability";
 import { describeVoice, type Recovery, type VoiceStatus } from "./voice-status";
 
-/** The step that the status offers, ready for a menu or a notice. */
+/** The step that would bring voice back, ready for a menu or a notice. */
 export interface RecoveryStep {
   label: string;
   run: () => void;
 }
 
-/** How voice is doing, in one sentence, with the step that mends it. */
+/** How voice is doing, in one sentence, with the step that would bring it back. */
 export function useVoiceStatus(): VoiceStatus & { step: RecoveryStep | undefined } {
   const { recoverMicrophone, recoverReceiver } = useVoice();
   const status = describeVoice(useVoiceAvailability(), {

@@ -17,11 +17,13 @@ import { AudioDeviceSubmenu } from "./audio-device-submenu";
 import { microphoneLook } from "./microphone-look";
 import type { useVoiceStatus } from "./use-voice-status";
 
-// The only ring that stands alone: it is stronger than those around faces, and thicker the louder it is.
+// This ring stands alone, so it is stronger than those around faces, and gets thicker with the sound.
 const RESTING_RING =
   "data-[state=idle]:[--edge-boost:0.65]! data-[state=idle]:[--edge-change:0.16s_ease-out]! data-[state=idle]:[--edge-line:0.75]! data-[state=idle]:[--edge-width:calc(2.5px+0.5px*clamp(0,var(--orb-level,0),1))]!";
 
-/** The microphone's ring. Behind it: sound devices, the connection test, and what brings voice back. */
+/**
+ * The ring of the microphone. Its menu has the sound devices, the connection test and the step that brings voice back.
+ */
 export function VoiceSettingsMenu({ status }: { status: ReturnType<typeof useVoiceStatus> }) {
   const { refreshInputDevices } = useVoice();
   const level = useVoiceInputLevel();

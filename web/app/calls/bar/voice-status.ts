@@ -52,7 +52,7 @@ const withIssue = (state: VoiceStatus["state"], issue: VoiceIssue, recovery: Rec
 
 export type VoiceParts = Pick<VoiceSnapshot, "receiver" | "receiverIssue" | "microphone" | "microphoneIssue">;
 
-/** Several things can be wrong at once: the first that has to be mended is told. */
+/** Several things can be wrong at once: the one that has to be mended first is told. */
 export function describeVoice(
   unavailable: VoiceUnavailability | undefined,
   { receiver, receiverIssue, microphone, microphoneIssue }: VoiceParts,

@@ -18,7 +18,7 @@ test("calls each lead once, as soon as the member is free", async () => {
   expect(log[1]![1]).toEqual({ id: "call", to: "+16145550150", displayName: undefined });
 
   log.length = 0;
-  // Reloaded in the middle of a call, then a lead that can't be called any more.
+  // First the page reloads in the middle of a call, then comes a lead that can't be called any more.
   await showNext(<DialerAutoCaller enabled task={task("two", "known")} />);
   await showNext(<DialerAutoCaller enabled task={task("gone")} />);
   await expect.poll(names).toEqual(["dialer:start"]);

@@ -18,7 +18,7 @@ interface DialerAutoCallerProps {
   task: Task | null;
 }
 
-/** Calls the lead that the member holds, as soon as they are free. */
+/** Calls the lead that the member has claimed as soon as they aren't on another call. */
 export function DialerAutoCaller({ enabled, task }: DialerAutoCallerProps) {
   const { startCall } = useVoice();
   const isReady = useVoiceState(({ receiver }) => receiver === "ready");
@@ -29,7 +29,7 @@ export function DialerAutoCaller({ enabled, task }: DialerAutoCallerProps) {
   const setEnabled = useMutation(api.dialer.setDialerEnabled);
   const reservation = useRef<Reservation>(null);
   const isStarting = useRef(false);
-  // Each lead is tried once for each time that the dialer runs.
+  // A lead is called only once each time that the dialer is started.
   const [settledId, setSettledId] = useState<string>();
   const isResting = !enabled || !task;
   if (isResting && settledId) setSettledId(undefined);
@@ -70,7 +70,7 @@ export function DialerAutoCaller({ enabled, task }: DialerAutoCallerProps) {
 
   const nextId = isResting || task.startRequestId || task._id === settledId ? undefined : task._id;
   const isFree = isReady && !isCalling;
-  // Looks again once a start is over: the next lead may have come meanwhile.
+  // Runs again when a start has finished, because the next lead may have arrived meanwhile.
   useEffect(() => {
     if (nextId && isFree) void place(nextId);
   }, [nextId, isFree, settledId]);
@@ -79,7 +79,7 @@ export function DialerAutoCaller({ enabled, task }: DialerAutoCallerProps) {
   return null;
 }
 
-/** A call that has begun can still fail. The backend knows whether the trouble concerns it. */
+/** A call that has begun can still fail. The backend decides whether the issue concerns this call. */
 function useLateFailures(
   reservation: { readonly current: Reservation | null },
   taskId: string | undefined,

@@ -6,7 +6,7 @@ interface DialerButtonProps extends Omit<ComponentProps<"button">, "title"> {
   icon: ReactNode;
   title: ReactNode;
   description?: ReactNode;
-  /** A sign of what a click does. */
+  /** An icon that shows what a click does. */
   action?: ReactNode;
 }
 

@@ -41,7 +41,10 @@ function DialerRow({ view, task }: { view: DialerView; task: DialerState["curren
     setIsAsked(false);
     setEnabled(true);
   };
-  /** Whoever picks up must hear somebody: with an empty chair the dialer rests until it is answered. */
+  /**
+   * A lead who answers must reach a person, so the dialer pauses while the member is away, until they say that they are
+   * back.
+   */
   const claim = async () => {
     if (!isAway()) return claimNext();
     setIsAsked(true);
@@ -49,7 +52,7 @@ function DialerRow({ view, task }: { view: DialerView; task: DialerState["curren
   };
   const pause = () => {
     setEnabled(false);
-    // Nobody is being called yet: the lead goes back at once. One that can't be given back now returns by itself.
+    // The lead hasn't been called yet, so it is given back at once. If that fails, the backend takes it back by itself.
     if (task && !task.startRequestId) release({ pendingDialId: task._id }).catch(() => undefined);
   };
   switch (view) {
@@ -83,7 +86,7 @@ function DialerRow({ view, task }: { view: DialerView; task: DialerState["curren
   }
 }
 
-/** The row turns as soon as it is clicked. */
+/** The row changes as soon as it is clicked, before the backend has answered. */
 function useSetDialerEnabled(): (enabled: boolean) => void {
   const save = useSave(api.dialer.setDialerEnabled, {
     title: "Couldn't Change Dialer",
@@ -100,10 +103,10 @@ function useSetDialerEnabled(): (enabled: boolean) => void {
 const LONGEST_AWAY = 10 * 60_000;
 const TOUCHES = ["pointermove", "pointerdown", "wheel", "keydown"] as const;
 
-/** Whoever opens the program has left the dialer on some time ago, and isn't ready for a call yet. */
+/** A member who opens the program may have left the dialer on the day before, and isn't ready for a call yet. */
 let touchedAt = 0;
 
-/** Tells whether nobody has touched mouse or keyboard for ten minutes. */
+/** Tells whether the member hasn't touched mouse or keyboard for ten minutes. */
 function useIsAway(): () => boolean {
   useEffect(() => {
     const note = () => void (touchedAt = Date.now());
@@ -117,7 +120,7 @@ function useIsAway(): () => boolean {
 
 const AGAIN_MS = 4000;
 
-/** Asks the backend for the next step, and again while that doesn't come: the row leaves with it. */
+/** Asks the backend for the next step and repeats that until it comes; the row disappears with it. */
 function Asking({ title, ask }: { title: string; ask: () => Promise<unknown> }) {
   const isUnderWay = useRef(false);
   const askOnce = async () => {
@@ -134,7 +137,7 @@ function Asking({ title, ask }: { title: string; ask: () => Promise<unknown> }) 
 
 interface WorkingProps {
   loanId: Id<"newLoans">;
-  /** The dialer rests after this call. */
+  /** The dialer pauses after this call. */
   isLast: boolean;
   onClick: () => void;
 }

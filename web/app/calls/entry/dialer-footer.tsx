@@ -20,7 +20,7 @@ const DialerManager = dynamic(() => import("../dialer/dialer-manager").then((mod
   loading: Loading,
 });
 
-/** The dialer at the foot of every sidebar: it goes on calling while screens change. */
+/** The dialer at the foot of every sidebar. It goes on calling when the member opens another screen. */
 export const DialerFooter = preloadable(function DialerFooter() {
   return (
     <PreloadBoundary preloads={[queryPreload(api.dialer.getDialerState, {})]}>

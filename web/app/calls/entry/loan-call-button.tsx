@@ -48,7 +48,7 @@ export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
   const press = ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
     if (current) return endCall(current);
     if (!number || !isReady || isStarting) return;
-    // The next Enter or blank belongs to a note, and this button hangs up by then.
+    // The member's next Enter or space may be meant for a note, and by then this button hangs up.
     currentTarget.blur();
     if (refusal) setIsAsking(true);
     else void start(number);

@@ -5,7 +5,7 @@ import type { FunctionReturnType } from "convex/server";
 
 export type PastCall = FunctionReturnType<typeof api.voiceCalls.list>["page"][number];
 
-/** Who it was, and "(614) 555-0150 · Outbound · Completed". */
+/** The other party's name, and a line such as "(614) 555-0150 · Outbound · Completed". */
 export function callTexts(
   call: Pick<PastCall, "direction"> &
     Partial<Pick<PastCall, "externalNumber" | "displayName" | "terminalStatus" | "status">>,

@@ -5,10 +5,10 @@ import { queryPreload } from "@/lib/data/preloads";
 
 export const PAGE_SIZE = 20;
 
-/** For every screen that reads the history. */
+/** Started by every screen that shows the history. */
 export const firstCalls = queryPreload(api.voiceCalls.list, { paginationOpts: { cursor: null, numItems: PAGE_SIZE } });
 
-/** The member's own calls, newest first, with the one that is picked. */
+/** The member's own calls, newest first, with the selected one. */
 export function useVoiceCallHistory() {
   const history = useFastPaginatedQuery(api.voiceCalls.list);
   const [selectedId, select] = useListSelection("callId", history.results[0]?._id ?? "");

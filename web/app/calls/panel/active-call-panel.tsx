@@ -27,7 +27,7 @@ import { useParticipantHold } from "./use-participant-hold";
 
 type Tab = "info" | "participants";
 
-/** All about a call that is under way, and all that can be done with it. */
+/** Shows a live call with everything that the member can do in it. */
 export function ActiveCallPanel({ call }: { call: SnapshotCall }) {
   const details = useCallDetails(call);
   const membership = useFastQuery(api.organizationMemberships.getSelf, {});

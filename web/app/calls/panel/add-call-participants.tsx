@@ -35,7 +35,7 @@ interface AddCallParticipantsProps {
   onSubmitted: () => void;
 }
 
-/** Asks colleagues and others onto a call. Closed, it keeps what was chosen. */
+/** Adds colleagues and other people to a call. When it is closed, it keeps what the member has chosen. */
 export function AddCallParticipants({ call, participants, open, onOpenChange, onSubmitted }: AddCallParticipantsProps) {
   const members = useFastQuery(api.organizationMemberships.list, {});
   const nameOf = useMemberNames();
@@ -46,7 +46,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
   const isShown = useIsMounted();
   const labelId = useId();
   const form = useRef<HTMLFormElement>(null);
-  // Its buttons stay in sight while it grows.
+  // Keeps the buttons in sight when the panel grows.
   useEffect(() => {
     form.current?.scrollIntoView({ block: "nearest" });
   }, [open, selected, error]);
@@ -106,7 +106,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
               <ComboboxChip key={id}>{label}</ComboboxChip>
             ))}
             <ComboboxChipsInput
-              // Whoever opened it types on. A refusal opens it by itself and leaves the focus alone.
+              // A member who opens it can type at once. After a refusal it opens by itself and doesn't take the focus.
               autoFocus={!error}
               placeholder="Name or phone number"
               aria-label="Find members or enter a phone number"
@@ -149,7 +149,7 @@ function explainEmpty(search: string): string {
   return isNumberText(search) ? "Enter a complete phone number" : "No members found";
 }
 
-/** Their rows ring at once; the stored ones take their place. */
+/** The new rows show as ringing at once; the stored ones then replace them. */
 function useInvite(call: CallInfo["voiceCall"]) {
   const invite = useMutation(api.voiceCallParticipants.invite);
   return (invitees: readonly Invitee[]) => {

@@ -7,7 +7,7 @@ import type { FunctionReturnType } from "convex/server";
 export type CallInfo = NonNullable<FunctionReturnType<typeof api.voiceCalls.getCallInfo>>;
 export type Participant = FunctionReturnType<typeof api.voiceCallParticipants.list>[number];
 
-/** What is asked for shows at once. */
+/** A hold that was requested is shown at once. */
 export const isShownHeld = ({ requestedHeld, held }: Pick<Participant, "requestedHeld" | "held">): boolean =>
   requestedHeld ?? held;
 
@@ -25,7 +25,7 @@ export interface CallDetails {
   readonly orbState: OrbState;
 }
 
-/** The device and the record disagree for seconds: here stands who is believed about what. */
+/** Device and record may disagree for seconds: this decides which of them counts for what. */
 export function describeCall(
   call: SnapshotCall,
   info: CallInfo | undefined,
@@ -59,7 +59,7 @@ function stateOf(
   others: readonly Participant[],
 ): Shown {
   const record = info?.voiceCall;
-  // A call that is set aside is held there as well.
+  // A call that the member has set aside is on hold at the telephone company as well.
   const isSelfHeld = !call.held && participants.some((each) => each.isSelf && isShownHeld(each));
   if (isIncoming(call)) return shown("Incoming Call", "listening");
   if (call.status === "reconnecting") return shown("Reconnecting…", "connecting");

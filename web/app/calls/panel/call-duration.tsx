@@ -13,7 +13,7 @@ interface CallDurationProps {
   className?: string;
 }
 
-/** How long something has lasted, second by second. */
+/** The time since `startedAt`, second by second. */
 export function CallDuration({ startedAt, className }: CallDurationProps) {
   const [now, setNow] = useState(Date.now);
   useInterval(() => setNow(Date.now()), 1000);

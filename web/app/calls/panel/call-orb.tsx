@@ -6,17 +6,17 @@ import { CallerAvatar } from "../caller-avatar";
 
 interface CallOrbProps {
   name: string;
-  /** Whose colour the initials stand on. */
+  /** The person whose colour is behind the initials. */
   contactId: string;
   state: OrbState;
   status: string;
-  /** The other party's loudness; without it the ring breathes by itself. */
+  /** The other party's loudness; without it the ring has an animation of its own. */
   level?: LiveValue | undefined;
   /** Where the status shows: the call's panel opens above the bar. */
   tipSide?: "top" | "left";
 }
 
-/** Somebody on the telephone: initials inside a ring that shows how the call stands. */
+/** The initials of a person on the telephone, in a ring that shows the state of the call. */
 export function CallOrb({ name, contactId, state, status, level, tipSide }: CallOrbProps) {
   return (
     <Tooltip>

@@ -19,7 +19,7 @@ import { CallDuration } from "./call-duration";
 import { CallOrb } from "./call-orb";
 import { useParticipantHold } from "./use-participant-hold";
 
-/** The first two parties carry no name of their own: the call has it. */
+/** The first two parties have no name of their own, so they get the call's. */
 function nameOf({ isSelf, displayName, label }: Participant, callName: string): string {
   if (isSelf) return "You";
   const isFirstParty = label === "caller" || label === "callee";
@@ -40,11 +40,11 @@ interface CallParticipantProps {
   participant: Participant;
   call: SnapshotCall;
   callName: string;
-  /** The member manages the call, and it has others besides this one. */
+  /** The member owns the call, and more than one other person is on it. */
   mayHold: boolean;
 }
 
-/** Somebody who is on the call, or is being rung. */
+/** A person who is on the call or is being rung. */
 export function CallParticipant({ participant, call, callName, mayHold }: CallParticipantProps) {
   const toggleHold = useParticipantHold();
   const memberName = useMemberNames();

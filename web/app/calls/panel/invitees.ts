@@ -12,7 +12,7 @@ type Invitation = FunctionArgs<typeof api.voiceCallParticipants.invite>["partici
 
 export const MOST_INVITED = 20;
 
-/** Somebody who can be asked onto a call. */
+/** A person who can be added to a call. */
 export interface Invitee {
   id: string;
   label: string;
@@ -49,7 +49,7 @@ export function findInvitees(
 export const ringing = (call: Call, invitees: readonly (Invitee & { requestId: string })[]): Participant[] =>
   invitees.map(({ requestId, label, target }) => ({
     ...target,
-    // No stored row has it yet; the one that follows carries the same request.
+    // There is no stored row yet; the one that follows has the same request id.
     _id: requestId as Participant["_id"],
     _creationTime: Date.now(),
     requestId,

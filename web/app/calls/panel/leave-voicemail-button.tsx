@@ -5,7 +5,7 @@ import { useState } from "react";
 import { useSave } from "@/lib/data/use-save";
 import type { CallInfo } from "./call-details";
 
-/** Leaves the member's recording with the machine that answered, and frees the member. */
+/** Plays the member's recording to the answering machine, while the member leaves the call at once. */
 export function LeaveVoicemailButton({ call }: { call: CallInfo["voiceCall"] }) {
   const [isAsking, setIsAsking] = useState(false);
   const drop = useSave(api.voiceCalls.dropVoicemail, {

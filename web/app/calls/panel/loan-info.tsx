@@ -21,7 +21,7 @@ interface LoanInfoProps {
   details: CallDetails;
 }
 
-/** Who is calling about what. */
+/** Shows who is calling, and about which loan. */
 export function LoanInfo({ call, details: { info, phone, loanKey } }: LoanInfoProps) {
   const loan = info?.loanWithRelations;
   const link = loanKey && (

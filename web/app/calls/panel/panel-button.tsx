@@ -9,7 +9,7 @@ interface PanelButtonProps extends Omit<ButtonProps, "size"> {
 export function PanelButton({ label, disabled, ...props }: PanelButtonProps) {
   return (
     <Tooltip>
-      {/* A disabled button tells no pointer's coming; the element around it does. */}
+      {/* A disabled button reports no pointer events, so the tooltip is attached to the element around it. */}
       <TooltipTrigger render={<span className="inline-flex" />}>
         <Button size="icon" variant="secondary" aria-label={label} disabled={disabled} {...props} />
       </TooltipTrigger>

@@ -3,10 +3,10 @@ import { formatPhone } from "@/components/form/phone-text";
 
 const NUMBER_TEXT = /^[+\d\s().-]*$/;
 
-/** Could become a phone number: no letters. */
+/** True while the text may still become a phone number: it has no letters. */
 export const isNumberText = (text: string): boolean => text.trim() !== "" && NUMBER_TEXT.test(text);
 
-/** A phone number as it is typed, of any country; the search for a name stays as it is. */
+/** Formats a phone number of any country while it is typed; a name stays as it is. */
 export function formatSearch(text: string): string {
   if (!NUMBER_TEXT.test(text)) return text;
   const digits = text.replace(/\D/g, "");

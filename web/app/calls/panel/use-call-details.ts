@@ -3,7 +3,7 @@ import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { useQuery } from "@/lib/data/queries";
 import { type CallDetails, describeCall } from "./call-details";
 
-/** What this machine and the call's record know of a call, as one. */
+/** Joins what this computer and the call's record know of a call. */
 export function useCallDetails(call: SnapshotCall): CallDetails {
   const args = call.voiceCallId ? { id: call.voiceCallId } : "skip";
   const info = useQuery(api.voiceCalls.getCallInfo, args);

@@ -2,7 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { useSave } from "@/lib/data/use-save";
 import { isShownHeld, type Participant } from "./call-details";
 
-/** Puts somebody on hold, or takes them back. */
+/** Puts a participant on hold, or takes them back. */
 export function useParticipantHold(): (participant: Participant) => void {
   const setHold = useSave(api.voiceCallParticipants.setHold, {
     title: "Unable to change hold",

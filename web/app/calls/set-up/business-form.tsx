@@ -56,14 +56,14 @@ function useEditing(): Editing {
 
 interface PhoneBusinessFormProps {
   business: BusinessDetails;
-  /** Gets the whole record after each edit. */
+  /** Called with the whole record after each edit. */
   onChange: (business: BusinessDetails) => void;
   onSubmit: () => void;
   pending: boolean;
   submitLabel?: string;
 }
 
-/** What the telephone company wants to know of a business. Whoever shows it keeps the details. */
+/** What the telephone company wants to know of a business. The parent component keeps the details. */
 export function PhoneBusinessForm({
   business,
   onChange,
@@ -171,7 +171,7 @@ interface TextFieldProps extends Pick<
   label: string;
   name: TextName;
   description?: string;
-  /** How what was typed is kept. */
+  /** Turns the typed text into the stored one. */
   read?: (typed: string) => string;
 }
 
@@ -250,7 +250,7 @@ function AddressField({ label, name, description }: AddressFieldProps) {
   );
 }
 
-/** What the company's own form has to say. */
+/** The wording that the company's own form must contain. */
 function ConsentWording() {
   const wording = consentToTexts(useEditing().business.businessName.trim() || "your company");
   return (

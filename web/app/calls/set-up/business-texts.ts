@@ -1,7 +1,7 @@
 import type { BusinessDetails } from "@velto/definitions/business-details";
 import { parseAnyPhone } from "@velto/utils/phone";
 
-/** The form shows the scheme beside its field. */
+/** The form shows "https://" beside its field. */
 export const withoutScheme = (address: string): string => address.trim().replace(/^(https?:)?\/\//i, "");
 
 export function websiteAddress(typed: string): string {
@@ -9,7 +9,7 @@ export function websiteAddress(typed: string): string {
   return address && `https://${address}`;
 }
 
-/** What the backend holds, as the form edits it. */
+/** Turns the stored details into the texts that the form edits. */
 export const editedBusiness = (business: BusinessDetails): BusinessDetails => ({
   ...business,
   ein: business.ein.replace(/\D/g, ""),

@@ -30,7 +30,7 @@ export function PhoneOnboardWorkflow(ids: WorkflowIds) {
   );
 }
 
-/** Comes into view: the button that led to it may stand far below. */
+/** Scrolls into view, because the button that caused the failure may be far below. */
 function FailureLine({ failure }: { failure: Failure | null }) {
   const line = useRef<HTMLDivElement>(null);
   useEffect(() => {

@@ -7,7 +7,7 @@ interface ProgressProps {
   onRetry: () => void;
 }
 
-/** Says below the steps what happens now, where nobody is asked for anything. */
+/** Tells below the steps what is happening now, while the set-up waits for no answer. */
 export function Progress({ result, pending, onRetry }: ProgressProps) {
   const { status, mode, pendingInput, registrations, canManage } = result;
   if (status === "failed" && !pendingInput?.correction) {

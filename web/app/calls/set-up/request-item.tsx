@@ -22,7 +22,7 @@ const TITLES = {
   a2p: "Register for Texting",
 };
 
-/** In the place of what only administrators may do. */
+/** Shown to members who aren't administrators. */
 export const ASK_ADMIN = "An organization admin can complete this setup.";
 
 interface RequestItemProps {
@@ -35,11 +35,11 @@ interface RequestItemProps {
   onAreaCodeChange: (areaCode: string) => void;
   pending: boolean;
   send: (input: OnboardingInput) => void;
-  /** The member has answered a request before this one. */
+  /** The member has answered an earlier request. */
   hasAnswered: RefObject<boolean>;
 }
 
-/** What the set-up waits for. */
+/** A question that the set-up asks the member. */
 export function RequestItem({
   request,
   result,
@@ -53,7 +53,8 @@ export function RequestItem({
   hasAnswered,
 }: RequestItemProps) {
   const { canManage, quote, numbers } = result;
-  // The answered request took the focus along. Whoever went on elsewhere meanwhile keeps it there.
+  // The answered request had the focus and is gone. If the member has gone on to another field meanwhile, the focus
+  // stays there.
   const title = useRef<HTMLButtonElement>(null);
   useEffect(() => {
     if (hasAnswered.current) focusIfLost(title.current);
@@ -67,7 +68,7 @@ export function RequestItem({
           {correction && kind === "business" ? "Correct Business Details" : TITLES[kind]}
         </span>
       </AccordionTrigger>
-      {/* The rings of focused fields reach over their edges. */}
+      {/* Leaves room for the rings around focused fields. */}
       <AccordionPanel className="flex flex-col gap-5 px-0.5 pt-1 pb-6">
         {!canManage && <p>{ASK_ADMIN}</p>}
         {correction && <Issues registrations={result.registrations} />}

@@ -4,7 +4,7 @@ import type { FunctionReturnType } from "convex/server";
 export type OnboardingStatus = NonNullable<FunctionReturnType<typeof api.onboardTelephony.getWorkflowStatus>>;
 export type OnboardingStep = OnboardingStatus["steps"][number];
 
-/** The verbs with which steps begin: done, on its way. */
+/** The verbs with which steps begin, as shown for a finished step and for one under way. */
 const VERBS: Record<string, { success: string; pending: string }> = {
   add: { success: "Added", pending: "Adding" },
   buy: { success: "Bought", pending: "Buying" },
@@ -24,7 +24,7 @@ export function stepLabel({ name, status }: Pick<OnboardingStep, "name" | "statu
   return form + name.slice(verb.length);
 }
 
-/** The latest first, each name once. Names with a colon are for the program alone. */
+/** Latest first, each name once. Names with a colon are for the program only. */
 export function visibleSteps(steps: readonly OnboardingStep[]): OnboardingStep[] {
   const last = new Map<string, OnboardingStep>();
   for (const step of steps) {

@@ -10,7 +10,7 @@ import { changesOf, editedBusiness } from "./business-texts";
 type Submit = FunctionArgs<typeof api.onboardTelephony.submitInput>;
 export type OnboardingInput = Submit["input"];
 
-/** An answered request goes at once; a corrected run is under way again. */
+/** An answered request disappears at once, and a corrected run shows as under way again. */
 const showAnswer = optimistic<Submit>((store, { telephonyConfigId, workflowId, eventName }) => {
   const ids = { telephonyConfigId, workflowId };
   const run = store.getQuery(api.onboardTelephony.getWorkflowStatus, ids);
@@ -21,12 +21,12 @@ const showAnswer = optimistic<Submit>((store, { telephonyConfigId, workflowId, e
 
 export const useSubmitInput = () => useMutation(api.onboardTelephony.submitInput).withOptimisticUpdate(showAnswer);
 
-/** By set-up. Kept while the program runs, and never stored: the company's tax number is among it. */
+/** Kept by set-up while the program runs, and never stored, because the company's tax number is part of it. */
 const unsent = new Map<string, Partial<BusinessDetails>>();
 
 /**
- * The stored details with what is typed and not sent yet, which stays when somebody leaves the page to look something up.
- * What isn't typed follows the colleagues who work on the same set-up.
+ * The stored details, with what the member has typed and not sent yet, which stays when they leave the page to look
+ * something up. All other fields follow the colleagues who work on the same set-up.
  */
 export function useTypedBusiness(workflowId: string, stored: BusinessDetails) {
   const [typed, setTyped] = useState(unsent.get(workflowId));
@@ -42,7 +42,7 @@ export function useTypedBusiness(workflowId: string, stored: BusinessDetails) {
   };
 }
 
-/** What went wrong. Another failure is another object, also with the same words. */
+/** What went wrong. Each failure is an object of its own, even with the same words. */
 export interface Failure {
   sentence: string;
 }
