@@ -2,8 +2,8 @@ import { Extension } from "@tiptap/core";
 import { Plugin, TextSelection } from "@tiptap/pm/state";
 
 /**
- * Looks for the caret only when it has left its line. To scroll to it the editor measures everything around it, up to the
- * page itself, which for a letter took half of its time. The browser keeps what is typed in view by itself.
+ * Scrolls to the caret only when it has left its line. To scroll, the editor measures everything around the caret up to
+ * the page itself, which took half of the time of each typed letter. The browser keeps typed text in view by itself.
  */
 export const CaretInView = Extension.create({
   name: "caretInView",

@@ -9,21 +9,24 @@ import { CollapsibleSection } from "./collapsible-section";
 import { ReadableCopy } from "./readable-copy";
 import { ReadablePaste } from "./readable-paste";
 
-/** Emoji are drawn by the system. Pictures from elsewhere would tell a stranger who reads which notes. */
+/** The system's font draws emoji. Pictures from another server would tell it who reads which notes. */
 const emojis = gitHubEmojis.map((emoji) => ({ ...emoji, fallbackImage: undefined }));
 
-/** Without pictures, nobody asks which emoji the system knows. The package would try that out for each editor anew. */
+/**
+ * Without pictures there is no need to test which emoji the system can draw, which the package would do for each
+ * editor.
+ */
 const SystemEmoji = Emoji.extend({ addStorage: () => ({ emojis, isSupported: () => true }) });
 
 const FormattingKeys = Extension.create({
   name: "formattingKeys",
-  // After the formats themselves.
+  // Runs after the formats' own shortcuts.
   priority: 50,
   addKeyboardShortcuts() {
     return {
-      // As the toolbar names it, beside the package's own.
+      // The toolbar's tooltip names this shortcut, beside the package's own.
       "Mod-Shift-x": () => this.editor.commands.toggleStrike(),
-      // Where nothing can be bold, as in code, the key still means the text and not the sidebar.
+      // In code, where nothing can be bold, the key must not reach the page: there it toggles the sidebar.
       "Mod-b": () => true,
     };
   },

@@ -14,9 +14,9 @@ export const LinkOpening = Extension.create<{ open: (href: string) => void }>({
             if (!event.metaKey && !event.ctrlKey) return false;
             const element = event.target instanceof Element ? event.target.closest("a[href]") : null;
             if (!element || !view.dom.contains(element)) return false;
-            // Mentions are links as well and lead where they want.
+            // Mentions are links, too, and open their own addresses.
             const text = view.state.doc.nodeAt(view.posAtDOM(element, 0));
-            // An address that the editor refuses is an empty one on the page.
+            // The page draws an address that the editor refuses as an empty one.
             const href = element.getAttribute("href");
             if (!href || !text?.marks.some(({ type }) => type.name === "link")) return false;
             open(href);

@@ -13,7 +13,7 @@ export const Mention = BaseMention.extend({
     };
   },
   parseHTML() {
-    // Before the link that it may be written as.
+    // Parsed before the link as which a mention may be written.
     return [{ tag: `[data-type="${this.name}"]`, priority: 60 }];
   },
 });

@@ -4,10 +4,12 @@ import { Plugin } from "@tiptap/pm/state";
 
 const MAX_PASTE = 500_000;
 
-/** Keeps out what nobody writes by hand, before it becomes a change that could neither be sent nor skipped. */
+/**
+ * Refuses pastes far larger than any written text, before they become a change that can neither be sent nor skipped.
+ */
 export const PasteLimit = Extension.create<{ onRefused: () => void }>({
   name: "pasteLimit",
-  // Before others that take a paste for themselves, as links do.
+  // Runs before extensions that handle a paste themselves, such as links.
   priority: 2000,
   addOptions: () => ({ onRefused: () => {} }),
   addProseMirrorPlugins() {

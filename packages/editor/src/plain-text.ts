@@ -43,8 +43,8 @@ export const PlainText = Extension.create({
         props: {
           // Empty lines count: they part the paragraphs of a message.
           clipboardTextParser: (text) => Slice.maxOpen(Fragment.fromJSON(schema, plainTextContent(text).content)),
-          // What others copy from a page or a sheet is here what they wrote for plain text, with its lines and signs. So are
-          // lists out of notes.
+          // Text copied from a page or a sheet is pasted as its plain-text form, with its line breaks and list signs.
+          // The same goes for lists copied out of notes.
           handlePaste(view, { clipboardData }) {
             const html = clipboardData?.getData("text/html");
             const text = clipboardData?.getData("text/plain").replace(/\r?\n$/, "");
@@ -57,7 +57,7 @@ export const PlainText = Extension.create({
   },
 });
 
-/** A document with one paragraph for each line. Markup in the text stays what it is: characters. */
+/** A document with one paragraph for each line. Markup in the text stays plain characters. */
 export function plainTextContent(text: string): JSONContent {
   const lines = text.split(/\r?\n/);
   return {

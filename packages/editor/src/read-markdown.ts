@@ -3,8 +3,8 @@ import type { EmojiOptions } from "@tiptap/extension-emoji";
 import { MarkdownManager } from "@tiptap/markdown";
 
 /**
- * The document that a Markdown text describes. Markup in it stays text: read as such it would be built in the page, where
- * a picture calls a stranger's server before anybody has decided to show it.
+ * The document that a Markdown text describes. HTML in it stays text: parsed as HTML, a picture would be loaded from
+ * its server before anybody has decided to show it.
  */
 export function readMarkdown(markdown: string, extensions: Extensions): JSONContent {
   const manager = new MarkdownManager({ extensions });
@@ -13,7 +13,7 @@ export function readMarkdown(markdown: string, extensions: Extensions): JSONCont
     tokenizer: {
       html: () => undefined,
       tag: () => undefined,
-      /** Documents have no tables. Assistants who take notes like them: each row becomes a line. */
+      /** Documents have no tables, but assistants write notes with tables: each row becomes a line. */
       table(source) {
         const table = usual.table.call(this, source);
         if (!table) return undefined;
@@ -29,7 +29,7 @@ export function readMarkdown(markdown: string, extensions: Extensions): JSONCont
   return withEmoticons(manager.parse(markdown), extensions);
 }
 
-/** While somebody types, the editor does this by itself. */
+/** The editor replaces typed emoticons itself; here they come with the whole text. */
 function withEmoticons(document: JSONContent, extensions: Extensions): JSONContent {
   const { enableEmoticons, emojis = [] } = (extensions.find(({ name }) => name === "emoji")?.options ??
     {}) as Partial<EmojiOptions>;

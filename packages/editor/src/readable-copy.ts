@@ -8,7 +8,7 @@ function signOf(entry: Node, list: Node, index: number): string {
   return list.type.name === "orderedList" ? `${Number(list.attrs.start) + index}. ` : "- ";
 }
 
-/** The sign of the entry that begins with the paragraph at this place, moved in by the lists around it. */
+/** The sign of the list entry that begins at this paragraph, indented by the lists around it. */
 function beginningOf(doc: Node, pos: number): string {
   const place = doc.resolve(pos);
   let [sign, indent] = ["", ""];
@@ -22,7 +22,7 @@ function beginningOf(doc: Node, pos: number): string {
   return indent + sign;
 }
 
-/** What is selected as other programs take it, such as the one for text messages: a line for each paragraph. */
+/** The selection as plain text for other programs, such as a text-message app: a line for each paragraph. */
 function selectedText({ doc, schema, selection: { from, to } }: EditorState): string {
   const textSerializers = getTextSerializersFromSchema(schema);
   const lines: { pos: number; text: string }[] = [];
@@ -32,7 +32,7 @@ function selectedText({ doc, schema, selection: { from, to } }: EditorState): st
     lines.push({ pos, text: getTextBetween(doc, range, { textSerializers }) });
     return false;
   });
-  // Words out of an entry are meant alone.
+  // A selection within one entry is copied without the entry's sign.
   return lines.map(({ pos, text }) => (lines.length > 1 ? beginningOf(doc, pos) : "") + text).join("\n");
 }
 

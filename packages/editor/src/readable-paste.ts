@@ -3,7 +3,7 @@ import { Extension } from "@tiptap/core";
 /** What ends a line by itself. */
 const BLOCKS = "p, div, h1, h2, h3, h4, h5, h6, ul, ol, pre, blockquote, table";
 
-/** Texts hold no tables, and without them the words of neighbouring cells would run together. */
+/** Documents have no tables; without separators the words of neighbouring cells would run together. */
 function layOutTable(table: HTMLTableElement): void {
   const { ownerDocument: page } = table;
   let lines: HTMLElement | undefined;
@@ -17,7 +17,7 @@ function layOutTable(table: HTMLTableElement): void {
     const texts = [...cells].map((cell) => {
       const [block, second] = cell.querySelectorAll<HTMLElement>(BLOCKS);
       if (second || block?.matches("ul, ol, table")) return undefined;
-      // Word processors have a paragraph in each cell. On a page its label may stand beside it.
+      // Word processors put a paragraph into each cell. On web pages the label may stand beside it.
       if (block?.textContent.trim() === cell.textContent.trim()) return block;
       block?.replaceWith(" ", ...block.childNodes, " ");
       return cell;
@@ -25,7 +25,7 @@ function layOutTable(table: HTMLTableElement): void {
     while (texts.at(-1)?.textContent.trim() === "") texts.pop();
     if (texts.length === 0) continue;
     if (texts.includes(undefined)) {
-      // The page stands in a table, as in many letters: its parts stay as they are.
+      // The table only lays out a page, as in many letters: its contents stay as they are.
       lines = undefined;
       for (const cell of cells) {
         const part = page.createElement("div");
@@ -59,7 +59,7 @@ function buildLists(page: Document): void {
     let last = open.at(-1);
     if (last?.level !== level) {
       const list = page.createElement(kind);
-      // After a remark it goes on where it was.
+      // A numbered list that continues after a paragraph keeps its number.
       if (Number(number) > 1) list.setAttribute("start", String(Number(number)));
       if (last) last.list.lastElementChild?.append(list);
       else entry.before(list);
@@ -72,7 +72,7 @@ function buildLists(page: Document): void {
   }
 }
 
-/** What other programs copy, as lines and lists. */
+/** HTML copied from other programs, rewritten as lines and lists. */
 export function readablePaste(html: string): string {
   if (!/<table|mso-list:/i.test(html)) return html;
   const page = new DOMParser().parseFromString(html, "text/html");

@@ -9,7 +9,7 @@ interface SubmitOptions {
 /** The key code of every key that belongs to an input method, in engines that don't mark the event. */
 const COMPOSING = 229;
 
-/** Sends the text with a key. While an input method composes, no shortcut of any extension acts. */
+/** Sends the text with a key. While an input method composes, the shortcuts of all extensions are off. */
 export const Submit = Extension.create<SubmitOptions>({
   name: "Submit",
   priority: 1000,

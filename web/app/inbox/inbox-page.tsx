@@ -32,6 +32,6 @@ export const InboxPage = preloadable(function InboxPage({ searchParams }: { sear
 
 function InboxPageClient() {
   const viewer = useFastQuery(api.sms.viewer);
-  // Another membership has another inbox.
+  // Another membership has another inbox: start anew.
   return <UnifiedInbox key={viewer.membershipId} viewer={viewer} />;
 }

@@ -7,7 +7,7 @@ const text = parseAsString.withDefault("");
 export const inboxSearchParams = {
   conversationId: text,
   emailThreadId: text,
-  /** Gives composers their loan. */
+  /** The loan whose facts composers fill in. */
   loanKey: text,
   notificationId: text,
   search: text,
@@ -21,7 +21,7 @@ export const inboxSearchParamsCache = createSearchParamsCache(inboxSearchParams)
 export const serializeInboxParams = createSerializer(inboxSearchParams);
 
 export const INBOX_PAGE = 30;
-/** Come again with each text and each stored draft. */
+/** These rows are read again with each text and each stored draft, so there are few of them. */
 export const INBOX_TOP = 10;
 
 /** The list's arguments, the same for the route's read and for the screen. */

@@ -21,11 +21,14 @@ interface FoundContact {
   lastName?: string;
 }
 
-/** A contact's name; two names joined where there is no full one. */
+/** A contact's full name, or else first and last name joined. */
 export const contactName = ({ fullName, firstName = "", lastName = "" }: FoundContact): string =>
   fullName || `${firstName} ${lastName}`.trim();
 
-/** Whom the search offers: contacts with a number, then the typed number itself. Each number once, without those chosen. */
+/**
+ * What the search offers: contacts with a number, then the typed number itself. Each number once, without those already
+ * chosen.
+ */
 export function recipientOptions(
   contacts: readonly FoundContact[],
   search: string,

@@ -3,7 +3,7 @@ import { HoverLink } from "@/components/inputs/hover-link";
 import { useQuery } from "@/lib/data/queries";
 import { useRights } from "@/lib/rights/use-rights";
 
-/** For members who have no number to text from: the company may have no phones yet, or none for them. */
+/** For members without a number to text from: the company may have no phones yet, or none for them. */
 export function SetUpPhone() {
   const config = useQuery(api.telephonyConfigs.get, {});
   const { mayAdminister } = useRights();

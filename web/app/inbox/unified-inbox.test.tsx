@@ -60,7 +60,7 @@ test("the open conversation stays open, and the focus in the search, when the se
   const thread = page.getByRole("log", { name: "Messages" });
   await expect.element(thread).toBeVisible();
   const before = thread.element();
-  // The backend answers only what is asked for by now.
+  // The backend answers only the query that is asked for now.
   const { queryKey } = queryOptions(api.sms.resolveLegacy, { legacyId: conversationId });
   if (queryClient.getQueryCache().find({ queryKey })?.isActive()) queryClient.setQueryData(queryKey, conversationId);
   const field = page.getByRole("searchbox", { name: "Search inbox" });

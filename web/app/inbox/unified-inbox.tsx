@@ -23,20 +23,21 @@ import { NewConversation } from "./new-message/new-conversation";
 import type { Recipient } from "./recipient";
 
 const EARLIER = 50;
-/** Come again with each text. */
+/** These rows are read again with each text, so there are few of them. */
 const NEWEST = 10;
 
 interface DialogRequest {
-  /** Another one makes another dialog. */
+  /** A new key creates a new dialog. */
   key: string;
   recipients: Recipient[];
   loanId?: string;
 }
 
-/** The conversation that a link names, by its present id: "" for none, null when there is no such one. */
+/** The conversation that a link names, by its present id: "" if the link names none, null if it doesn't exist. */
 function useConversationId(named: string, isListed: boolean): string | null | undefined {
   const isPending = named.startsWith("pending:");
-  // Asked for listed ones too: a search may take the open conversation out of the list at any letter, and it stays open.
+  // Also asked for listed conversations: a search may remove the open conversation from the list at any letter, and it
+  // has to stay open.
   const found = useQuery(api.sms.resolveLegacy, named && !isPending ? { legacyId: named } : "skip");
   if (!named || isListed) return named;
   return isPending ? null : found;
@@ -52,7 +53,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   const search = useDeferredValue(address.search);
   const list = useLiveList(api.inbox.list, inboxListArgs({ tab: address.tab, search }), { pageSize: INBOX_PAGE });
   const rows = smsRows(list.rows);
-  // What the list knows of a conversation is enough to write in it at once.
+  // The list's row is enough to write in the conversation at once.
   const listed = rows.find(({ conversation }) => conversation._id === named);
   const resolved = useConversationId(named, listed !== undefined);
   useEffect(() => {
@@ -64,7 +65,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
     initialNumItems: EARLIER,
     newest: NEWEST,
   });
-  // The thread isn't drawn anew for each letter that is typed below it.
+  // Keeps the same array while a message is typed, so that the thread isn't rendered for each letter.
   const messages = useSteadyRows([...(selected?.messages ?? []), ...earlier.results]);
   const thread = useQuery(api.emailThreads.get, emailThreadId ? { threadId: emailThreadId } : "skip");
   const { inbox, error } = useSmsInbox({
@@ -82,7 +83,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
     left.current = resolved || emailThreadId;
     change({ conversationId: "", emailThreadId: "", notificationId: "" });
   };
-  // In a narrow window the list was hidden until now, and draws its rows in the next frames.
+  // In a narrow window the list was hidden until now, and renders its rows in the next frames.
   useEffect(() => {
     const id = left.current;
     left.current = "";
@@ -103,7 +104,7 @@ export function UnifiedInbox({ viewer }: { viewer: SmsViewer }) {
   const newMessage = (recipients: Recipient[] = [], loanId?: string) =>
     setRequest({ key: String(Date.now()), recipients, loanId });
 
-  // A plus sign that wasn't encoded in a link arrives as a blank.
+  // A plus sign that wasn't encoded in a link arrives as a space.
   const number = parseAnyPhone(to)?.e164;
   const linked = to ? { key: to, recipients: number ? [{ name: "", phoneNumber: number }] : [] } : null;
   const dialog: DialogRequest | null = request ?? linked;

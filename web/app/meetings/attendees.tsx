@@ -6,7 +6,7 @@ import { getInitials } from "@/lib/names/initials";
 import { colorOf, colorOfPerson } from "@/lib/names/member-color";
 import type { Attendee } from "./meeting-utils";
 
-/** People in a row, each with a face: a colleague's as everywhere else. */
+/** People in a row, each with a picture; members have the same one everywhere. */
 export function Attendees({ people, dot }: { people: readonly Attendee[]; dot: "·" | "•" }) {
   const members = useQuery(api.organizationMemberships.list, {}) ?? [];
   return (

@@ -6,7 +6,7 @@ export type Meeting = FunctionReturnType<typeof api.calendarEvents.listMine>["pa
 type CalendarEvent = Meeting["event"];
 type EventTime = CalendarEvent["start"];
 
-/** Whole days begin at midnight where the member is. */
+/** All-day meetings begin at midnight in the member's time zone. */
 export const resolveStartTime = (time: EventTime): Date =>
   "date" in time ? parse(time.date, "yyyy-MM-dd", new Date()) : new Date(time.date_time);
 
@@ -22,7 +22,7 @@ const DAY = "EEEE, MMMM d";
 
 export function meetingDate({ start, end, is_all_day }: CalendarEvent): string {
   const first = resolveStartTime(start);
-  // The end of whole days is the day after the last.
+  // An all-day meeting ends on the day after its last one.
   const last = "date" in end ? subDays(resolveStartTime(end), 1) : resolveStartTime(end);
   const isLong = (is_all_day || "date" in start) && !isSameDay(first, last) && last > first;
   return isLong ? `${format(first, DAY)} – ${format(last, DAY)}` : format(first, DAY);
@@ -33,7 +33,7 @@ export interface Attendee {
   name: string;
 }
 
-/** The people of a meeting, the organiser first, by the names under which they are known here. */
+/** The people of a meeting, the organiser first. Contacts have the names by which this company knows them. */
 export function meetingAttendees({ event, contacts }: Pick<Meeting, "event" | "contacts">): Attendee[] {
   const known = new Map(contacts.map((contact) => [contact.email.toLowerCase(), contact]));
   const people = new Map<string, Attendee>();
@@ -47,7 +47,7 @@ export function meetingAttendees({ event, contacts }: Pick<Meeting, "event" | "c
   return [...people.values()];
 }
 
-/** Where a meeting takes place on the web. Calendars hold texts of strangers: only web addresses count. */
+/** The web address for joining a meeting. Calendar entries may hold text by strangers: only http and https count. */
 export function meetingJoinUrl({
   conference,
   location,

@@ -6,7 +6,7 @@ export type MeetingsTab = "upcoming" | "past";
 
 const text = parseAsString.withDefault("");
 
-/** The chosen meeting and the words that are searched for. */
+/** The chosen meeting and the search text. */
 export const meetingsSearchParams = { meetingId: text, q: text };
 
 export const meetingsSearchParamsCache = createSearchParamsCache(meetingsSearchParams);
@@ -20,8 +20,8 @@ const PAGE = 20;
 const STEP = 5 * 60_000;
 
 /**
- * What a list of meetings asks for. The time is that of the visit, in steps of some minutes: the list and what stands
- * beside it read the same, choosing a meeting reads nothing anew, and one that has just begun is still found.
+ * The arguments of a list of meetings. The time is that of the visit, rounded to some minutes: so list and inspector
+ * share one query, choosing a meeting loads nothing again, and a meeting that has just begun is still listed.
  */
 export function meetingsRequest(tab: MeetingsTab, q: string, now = Date.now()) {
   const searchQuery = q.trim() || undefined;

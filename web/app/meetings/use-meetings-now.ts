@@ -1,4 +1,7 @@
 import { useToday } from "@velto/ui/hooks/use-today";
 
-/** The time that parts upcoming from past meetings: that of the visit, and in a window left open overnight the new day. */
+/**
+ * The time that separates upcoming from past meetings: when the member opened the page, or the start of a new day in a
+ * window left open overnight.
+ */
 export const useMeetingsNow = (nowDate: number): number => Math.max(nowDate, useToday());

@@ -3,6 +3,6 @@ import type { Meeting } from "./meeting-utils";
 
 export const isPending = ({ _id }: { _id: string }): boolean => _id.startsWith("pending:");
 
-/** The chosen meeting; without a choice the first that can be opened. List and inspector agree on it. */
+/** The chosen meeting, or else the first that can be opened. List and inspector use the same rule. */
 export const useSelectedMeeting = (meetings: readonly Meeting[]) =>
   useListSelection("meetingId", meetings.find((meeting) => !isPending(meeting))?._id ?? "");

@@ -1,2 +1,2 @@
-/** Rows that the list reads at a time. */
+/** Rows per page of the list. */
 export const NOTIFICATIONS_PAGE = 30;

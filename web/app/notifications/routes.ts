@@ -19,7 +19,7 @@ export const notificationRoutes: FeatureRoutes = {
   ],
   preloads: [
     queryPreload(api.notificationEvents.getUnreadCount, {}),
-    // The bell opens on these.
+    // The list opens with these.
     queryPreload(api.notificationEvents.list, {
       includePhone: true,
       unreadOnly: true,

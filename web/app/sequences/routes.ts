@@ -6,14 +6,14 @@ import { type FeatureRoutes, leadsTo, type Level, screen } from "@/lib/navigatio
 
 const editor = () => import("./editor/sequence-page");
 
-/** Both screens share the texts that were written for previews. */
+/** Both screens share the generated texts of previews. */
 const sequences: Level = {
   component: screen(() => import("./message/sequence-generations"), "SequenceGenerationProvider"),
   loading: screen(() => import("./list/sequences-table"), "SequencesLoading"),
 };
 const layouts = [main, only("mayAdminister"), sequences];
 
-/** All teams share the organisation's sequences. */
+/** The company's sequences are shared by all teams. */
 const theList = leadsTo(() => "/workspace/sequences");
 
 export const sequenceRoutes: FeatureRoutes = {

@@ -13,5 +13,5 @@ export const serializeTaskParams = createSerializer(taskSearchParams);
 /** What the address says, and the way to change it. */
 export const useTaskAddress = () => useQueryStates(taskSearchParams, { history: "replace" });
 
-/** Tasks, and messages of one, that are read at a time. */
+/** Page size of the task list, and of a task's messages. */
 export const TASK_PAGE = 30;

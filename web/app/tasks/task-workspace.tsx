@@ -12,7 +12,7 @@ import { TaskList } from "./list/task-list";
 import { useTaskAddress } from "./task-params";
 import { TaskListSkeleton } from "./tasks-skeleton";
 
-/** The list and the chosen task: side by side, in a narrow window one or the other. */
+/** The list and the chosen task: side by side, or one at a time in a narrow window. */
 export function TaskWorkspace() {
   const [{ status, taskId }, setAddress] = useTaskAddress();
   return (

@@ -14,7 +14,7 @@ export const TasksLayout = preloadable(function TasksLayout({ children }: { chil
 
 export const TasksLoading = TasksSkeleton;
 
-/** What borrowers wait for: answers to sequences and calls back. */
+/** What borrowers are waiting for: answers to their messages, and calls back. */
 export const TasksPage = preloadable(function TasksPage({ searchParams }: { searchParams?: SearchRecord }) {
   const { status, taskId: selected } = taskSearchParamsCache.parse(searchParams);
   const taskId = selected || null;
@@ -35,6 +35,6 @@ export const TasksPage = preloadable(function TasksPage({ searchParams }: { sear
 
 function TasksPageClient() {
   const { membershipId } = useFastQuery(api.tasks.viewer, {});
-  // Another membership has other tasks.
+  // Another membership has other tasks: start anew.
   return <TaskWorkspace key={membershipId} />;
 }

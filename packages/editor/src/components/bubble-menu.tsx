@@ -122,7 +122,9 @@ const describe = (editor: Editor) => ({
 });
 
 const off = { pressed: false, disabled: true };
-/** Nobody sees the toolbar without a selection; asking for each control would slow down every key. */
+/**
+ * What the toolbar shows while it is hidden: asking the editor for the state of each button would slow down every key.
+ */
 const HIDDEN: ReturnType<typeof describe> = {
   marks: MARKS.map(() => off),
   blocks: BLOCKS.map(() => off),
@@ -133,7 +135,7 @@ const HIDDEN: ReturnType<typeof describe> = {
 };
 const readState = ({ editor }: { editor: Editor }) => (editor.state.selection.empty ? HIDDEN : describe(editor));
 
-/** The keys that the toolbar itself brings, also while it is hidden. */
+/** The toolbar's shortcuts work while it is hidden, too. */
 function useToolbarKeys(editor: Editor, openLink: () => void): void {
   const handle = useEffectEvent((event: KeyboardEvent) => {
     if (!editor.isEditable || !(event.metaKey || event.ctrlKey) || event.altKey) return;
@@ -156,7 +158,7 @@ function useToolbarKeys(editor: Editor, openLink: () => void): void {
 }
 
 interface BubbleMenuProps {
-  /** What holds the toolbar where the text itself stands in a narrow column that would cut it off. */
+  /** Element that holds the toolbar, for texts in a narrow column that would cut it off. */
   appendTo?: () => HTMLElement;
 }
 

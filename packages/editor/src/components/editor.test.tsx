@@ -31,7 +31,7 @@ it("shows the text before there is an editor, and takes letters there at once", 
   const box = page.getByRole("textbox", { name: "Notes" });
   const { height } = box.element().getBoundingClientRect();
   expect(box.element()).toHaveAttribute("aria-readonly", "true");
-  // No frame comes before the letters.
+  // The letters arrive before the next frame.
   await userEvent.click(page.getByText("May 12"), { position: { x: 200, y: 5 } });
   await userEvent.keyboard(", noon");
   frames.mockRestore();

@@ -27,7 +27,10 @@ type EditorProps = Partial<Pick<EditorOptions, "editable" | "enableContentCheck"
   "aria-label"?: string;
   /** How nodes are drawn until the editor is there. */
   staticOptions?: StaticOptions;
-  /** Makes the editor once the page shows the text, on pages with much else. Not for where the caret stands at once. */
+  /**
+   * Creates the editor only after the page has shown the text, for pages with much else. Not for editors that get the
+   * caret at once.
+   */
   afterPaint?: boolean;
 };
 
@@ -63,15 +66,15 @@ export function Editor({
   const [editor, makeNow] = useEditorInstance({ ...options, content: first, extensions, attributes }, { afterPaint });
 
   /**
-   * For a press beside the text, or on it before it can be written in. There may be no click: the editor takes the place
-   * of what was pressed.
+   * For a press beside the text, or on the static text before the editor has replaced it. Such a press may bring no
+   * click event, because the pressed element goes.
    */
   const focusNearest = (event: MouseEvent<HTMLDivElement>) => {
     if (event.button !== 0) return;
     const isEarly = !editor;
     const { view, commands } = editor ?? makeNow();
     const text = view.dom;
-    // Popups of the controls are no part of the frame, though their events pass through it.
+    // Events of the controls' popups bubble up to this frame, but don't mean the text.
     if (!event.currentTarget.contains(text)) return;
     if (!isEarly && (event.target === text || !(event.target as Element).contains(text))) return;
     event.preventDefault();
@@ -80,7 +83,7 @@ export function Editor({
       left: Math.min(Math.max(event.clientX, left + 1), right - 1),
       top: Math.min(Math.max(event.clientY, top + 1), bottom - 1),
     });
-    // The package's own command waits for the next frame, and letters may come before it.
+    // The package's own focus command waits for the next frame, and letters may be typed before that.
     if (place) commands.setTextSelection(place.pos);
     view.focus();
   };
@@ -113,7 +116,7 @@ interface StaticTextProps {
   placeholder: string | undefined;
 }
 
-/** As the editor draws them. */
+/** Draws nodes of the static text as the editor draws them. */
 const nodeMapping: NonNullable<StaticOptions["nodeMapping"]> = {
   // The extension's own picture has a box that React takes for a forgotten control.
   taskItem: ({ node, children }) => (

@@ -14,7 +14,7 @@ export function LinkForm({ editor, onClose }: { editor: Editor; onClose: () => v
 
   const save = (event: FormEvent) => {
     event.preventDefault();
-    // The form lies inside others where the editor does.
+    // The editor may stand in another form, which must not be submitted.
     event.stopPropagation();
     if (!address.trim()) return;
     const read = readAddress(address);

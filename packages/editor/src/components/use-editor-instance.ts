@@ -10,8 +10,8 @@ type Options = Partial<
 };
 
 /**
- * The editor of one text, and the way to have it at once. Making it takes as long as drawing a small page: `afterPaint`
- * does so once the page stands on the screen.
+ * The editor of one text, and a function that creates it at once. Creating it takes as long as drawing a small page;
+ * with `afterPaint` that happens after the page has been painted.
  */
 export function useEditorInstance(
   { attributes, ...options }: Options,
@@ -30,7 +30,7 @@ export function useEditorInstance(
   useEffect(() => {
     if (isDue) return;
     let task: ReturnType<typeof setTimeout>;
-    // The frame is painted between the two.
+    // The browser paints the frame between these two callbacks.
     const frame = requestAnimationFrame(() => (task = setTimeout(() => setDue(true))));
     return () => {
       cancelAnimationFrame(frame);

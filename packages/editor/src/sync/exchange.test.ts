@@ -87,7 +87,7 @@ test("three writers end with the same notes, whatever the order and however ofte
   const [first, ...others] = writers.map(({ state }) => state.doc.toJSON() as unknown);
   for (const other of others) expect(other).toEqual(first);
   expect(writers[0]!.state.doc.content.size).toBeGreaterThan(300);
-  // Who opens the notes now reads the same.
+  // A colleague who opens the notes now reads the same text.
   const late = new Writer();
   await sync(late);
   expect(late.state.doc.toJSON()).toEqual(first);
@@ -99,7 +99,7 @@ test("what was written before the program ended comes to the notes once, beside 
   await sync(nora);
   await sync(caleb);
   caleb.type(" Appraisal ordered.");
-  // Her editor hears of it, and goes on without a line.
+  // Her editor receives it, and goes on offline.
   nora.type("Called Ada. ", 1);
   await sync(caleb);
   await sync(nora, { ...server, mutation: () => Promise.reject(new Error("Connection lost")) } as SyncClient).catch(
@@ -161,7 +161,7 @@ test("a paragraph written without a connection survives a colleague who deleted 
   const end = caleb.state.doc.firstChild!.nodeSize - 1;
   let place = end;
   for (const letter of " Dana called: sells first.") caleb.type(letter, place++);
-  // Who reads it again puts in what is missing.
+  // The writer reads the sentence again and puts in what is missing.
   place = end + " Dana called: ".length;
   for (const letter of "she ") caleb.type(letter, place++);
   nora.view.dispatch(nora.state.tr.delete(0, nora.state.doc.firstChild!.nodeSize));

@@ -43,11 +43,11 @@ export interface InitialState {
 export type SyncedEditor = Pick<Editor, "state" | "isDestroyed"> & { view: Pick<Editor["view"], "dispatch"> };
 
 export const MAX_STEPS_SYNC = 1000;
-/** Steps that hold long pastes leave in smaller numbers, so that a request never outgrows what the backend takes. */
+/** Steps with long pastes are sent in smaller groups, so that no request exceeds the backend's limit. */
 const MAX_TEXT_SYNC = 4_000_000;
 export const MAX_FLUSH_REBASES = 20;
 
-/** Who types where somebody else does keeps the own letters together: they stay before what arrives at their place. */
+/** When two members type at the same place, a member's own letters stay together, before those that arrive. */
 ReplaceStep.MAP_BIAS = -1;
 
 const RECEIVED = "received";
@@ -64,7 +64,7 @@ type Receiver = { state: EditorState; view: { dispatch: (change: Transaction) =>
 /** Confirms own steps, adds those of others and moves what is still unconfirmed on top of them. */
 function receive(editor: Receiver, steps: readonly Step[], clientIds: readonly ClientId[]): void {
   const before = editor.state;
-  // Text that somebody else inserted right at the caret comes to stand behind it.
+  // Text that a colleague inserted right at the caret goes behind the caret.
   const change = receiveTransaction(before, steps, clientIds, { mapSelectionBackward: true }).setMeta(RECEIVED, steps);
   editor.view.dispatch(change);
   const own = sendableSteps(before)?.clientID;
@@ -76,7 +76,7 @@ function receive(editor: Receiver, steps: readonly Step[], clientIds: readonly C
 const parseSteps = ({ schema }: EditorState, steps: readonly string[]): Step[] =>
   steps.map((step) => Step.fromJSON(schema, JSON.parse(step)));
 
-/** Sends the oldest unconfirmed steps and gives what is to be received for them; nothing when all is confirmed. */
+/** Sends the oldest unconfirmed steps and returns the steps to receive in answer; nothing when all are confirmed. */
 async function submit(client: SyncClient, api: SyncApi, id: string, state: EditorState) {
   const sendable = sendableSteps(state);
   if (!sendable) return;
@@ -93,7 +93,7 @@ async function submit(client: SyncClient, api: SyncApi, id: string, state: Edito
   }
   const outcome = await client.mutation(api.submitSteps, { id, version, clientId, steps: texts });
   if (outcome.status === "synced") return { accepted: true, steps: batch, clientIds: batch.map(() => clientId) };
-  // Nothing new, and refused all the same: asking again would never end.
+  // The backend refused the steps but has nothing newer: asking again would never end.
   if (outcome.steps.length === 0) throw new Error("The backend refused changes without telling what is missing");
   return { accepted: false, steps: parseSteps(state, outcome.steps), clientIds: outcome.clientIds };
 }
@@ -131,7 +131,7 @@ async function catchUp(editor: SyncedEditor, client: SyncClient, api: SyncApi, i
     const version = getVersion(editor.state);
     const { steps, clientIds } = await client.query(api.getSteps, { id, version });
     if (editor.isDestroyed) return;
-    // Some of them may have reached the editor meanwhile.
+    // The editor may have received some of them meanwhile.
     const known = getVersion(editor.state) - version;
     if (known < 0 || known >= steps.length) return;
     receive(editor, parseSteps(editor.state, steps.slice(known)), clientIds.slice(known));
@@ -139,8 +139,8 @@ async function catchUp(editor: SyncedEditor, client: SyncClient, api: SyncApi, i
 }
 
 /**
- * Hands over what an editor hadn't sent when it closed. Its last state outlives it, and `onFlushed` is told the final one;
- * `onFailed`, why the server didn't take it.
+ * Sends what an editor had not sent when it closed. `onFlushed` gets the final state, `onFailed` the reason why the
+ * server refused it.
  */
 export async function _flushPendingSteps(
   client: SyncClient,

@@ -2,7 +2,9 @@ import type { EditorState, Transaction } from "@tiptap/pm/state";
 import { Mapping, type Step } from "@tiptap/pm/transform";
 import { sendableSteps } from "prosemirror-collab";
 
-/** Where the text that the steps inserted stands after all of them, from top to bottom; neighbours joined. */
+/**
+ * The ranges of the final document that hold text inserted by these steps, from top to bottom, with neighbours joined.
+ */
 function insertedRanges(steps: readonly Step[], isLost: (index: number) => boolean) {
   const maps = steps.map((step) => step.getMap());
   const inserted: { from: number; to: number }[] = [];
@@ -12,7 +14,7 @@ function insertedRanges(steps: readonly Step[], isLost: (index: number) => boole
     map.forEach((_from, _to, start, end) => inserted.push({ from: later.map(start, 1), to: later.map(end, -1) }));
   }
   const ranges: typeof inserted = [];
-  // A word that was put in later stands between those written before, or within a text that was pasted.
+  // A word inserted later may lie between earlier ones, or within a pasted text.
   for (const { from, to } of inserted.toSorted((one, other) => one.from - other.from)) {
     const last = ranges.at(-1);
     if (last && from <= last.to) last.to = Math.max(last.to, to);
@@ -22,8 +24,8 @@ function insertedRanges(steps: readonly Step[], isLost: (index: number) => boole
 }
 
 /**
- * Brings back what somebody wrote without a connection into a paragraph that a colleague has deleted meanwhile. A few
- * letters under a deletion that comes at the same moment go with the rest.
+ * Restores what a member wrote offline into a paragraph that a colleague has deleted meanwhile. A few letters typed at
+ * the moment of the deletion go with the paragraph.
  */
 export function restoreLostWords(
   before: EditorState,
@@ -47,7 +49,7 @@ export function restoreLostWords(
   return change.docChanged ? change : undefined;
 }
 
-/** What was written into the document and hasn't reached the server. */
+/** Text in the document that hasn't reached the server. */
 export function unsentWords(state: EditorState): string {
   const ranges = insertedRanges(sendableSteps(state)?.steps ?? [], () => true);
   return ranges

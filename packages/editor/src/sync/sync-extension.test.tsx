@@ -107,7 +107,7 @@ it("keeps what a failure left, tries again with the next change, and hands it ov
   const last = await next();
   expect(last.args).toEqual(again.args);
   again.answer({ status: "synced" });
-  // The first request had arrived: the second one learns that its steps are there.
+  // The first request had reached the server: the second one learns that its steps are stored.
   const { steps, clientId } = last.args as { steps: string[]; clientId: number };
   last.answer({ status: "needs-rebase", steps, clientIds: steps.map(() => clientId) });
   const { name, args } = await next();

@@ -8,28 +8,28 @@ import { confirmedText, type UnsentText, unsentText } from "./unsent-text";
 import { wholeText } from "./whole-text";
 
 export const SNAPSHOT_DEBOUNCE_MS = 1000;
-/** After a failure, as of a full disk: the member may have nothing more to write. */
+/** Retries after a failure, such as a full disk, even if the member types nothing more. */
 const TRY_AGAIN_MS = 15_000;
-/** While the line holds, letters are on their way for less. */
+/** While the connection works, letters reach the server sooner than this. */
 const KEEP_AFTER_MS = 1000;
 
 /**
- * `lostWords` stand nowhere any more: their editor has closed. Gives true where they stay kept after all, for the same
- * member to send them later.
+ * `lostWords` were in an editor that has closed and are stored nowhere else. Returns true if they are kept after all
+ * and will be sent later for the same member.
  */
 export type OnSyncError = (error: Error, lostWords?: string) => unknown;
 
 export interface SyncOptions {
   watch: LatestVersionWatch;
-  /** Without it failures are raised. */
+  /** Without this callback failures are thrown. */
   onSyncError?: OnSyncError | undefined;
   /** Quiet time before the whole text is stored. */
   snapshotDebounceMs?: number | undefined;
-  /** Keeps the page a moment longer for what isn't sent yet. Gives the way to let go. */
+  /** Keeps the page open a moment longer while something is unsent. Returns a function that lets the page go. */
   hold?: ((isBusy: () => boolean) => () => void) | undefined;
-  /** Keeps what the server doesn't have yet, for the case that the program ends; nothing once it has all. */
+  /** Stores what the server doesn't have yet, in case the program ends; called with nothing once all is sent. */
   keep?: ((unsent: UnsentText | undefined) => void) | undefined;
-  /** Asks before the page is left with words that the server doesn't have. */
+  /** Asks before the page is left with text that the server doesn't have. */
   warnOnUnsyncedClose?: boolean | undefined;
 }
 
@@ -104,11 +104,11 @@ export function syncExtension(
       for (const editor of editors.keys()) if (sendableSteps(editor.state)) void trySync(editor, true);
     }, TRY_AGAIN_MS);
   };
-  /** One pass at a time. Whatever changes meanwhile is taken along by a single one after it. */
+  /** One pass at a time. Changes made during a pass are sent together in the next one. */
   const trySync = async (editor: Editor, isKnownToFail = false): Promise<void> => {
     const latest = watch.read();
     if (latest === undefined) return;
-    // Someone else has moved the document on, and will store it.
+    // A colleague has changed the document since, and their editor will store the whole text.
     if (latest !== null && latest > getVersion(editor.state)) forgetSnapshot();
     if (running) {
       waiting.add(editor);
@@ -117,7 +117,7 @@ export function syncExtension(
     }
     running = exchange(editor, latest)
       .catch((error: unknown) => {
-        // What a closed editor still holds is sent once more, which tells how it went.
+        // A closed editor's remaining text is sent once more; that call reports its own result.
         if (editor.isDestroyed) return;
         tryAgainLater();
         if (!isKnownToFail) report(error);
@@ -146,7 +146,8 @@ export function syncExtension(
     addProseMirrorPlugins: () => [
       collab({ version: initialState.version }),
       ...(options.keep ? [confirmedText()] : []),
-      // What others wrote is theirs to complete: every editor would turn the same typed emoji into one more.
+      // Only the member who typed an emoticon replaces it: otherwise every open editor would insert the emoji once
+      // more.
       new Plugin({
         filterTransaction: (change) => !(change.docChanged && isReceived(change.getMeta("appendedTransaction"))),
       }),
@@ -181,7 +182,7 @@ export function syncExtension(
       start(editor);
       if (options.keep) keepSoon(editor);
     },
-    // The field also loses the focus when its window is about to close: the last chance after a failed pass.
+    // The field also loses the focus when its window is about to close: the last chance to send after a failed pass.
     onBlur: ({ editor }) => {
       if (sendableSteps(editor.state)) start(editor);
     },
@@ -191,7 +192,7 @@ export function syncExtension(
       editors.delete(editor);
       waiting.delete(editor);
       const hasUnsent = sendableSteps(editor.state) !== null;
-      // Whoever opens the notes next begins with the text as it is stored. It would lack the last words for a moment.
+      // A colleague who opens the notes next starts with the stored text, which would lack the last words for a moment.
       if (editors.size === 0 && !hasUnsent) snapshot?.store();
       if (editors.size === 0) {
         forgetSnapshot();

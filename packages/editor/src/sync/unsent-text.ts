@@ -5,7 +5,7 @@ import { collab, getVersion, sendableSteps } from "prosemirror-collab";
 import { unsentWords } from "./lost-words";
 import { _flushPendingSteps, receivedSteps, type SyncApi, type SyncClient } from "./exchange";
 
-/** What an editor holds beyond the server's copy, and the copy as the editor knows it. */
+/** The text that the server doesn't have yet, together with the server's copy as the editor knows it. */
 export interface UnsentText {
   version: number;
   clientId: string | number;
@@ -34,8 +34,8 @@ export function unsentText(state: EditorState): UnsentText | undefined {
 }
 
 /**
- * Hands over what an editor hadn't sent when its program ended. Steps that had arrived all the same are known again. A
- * failure is told with the words that stand nowhere else now. Gives true where they are to be sent later.
+ * Sends what an editor had not sent when the program ended. Steps that had reached the server after all are recognised.
+ * On a failure the callback gets the words that are stored nowhere else. Returns true if they will be sent later.
  */
 export async function sendUnsentText(
   client: SyncClient,

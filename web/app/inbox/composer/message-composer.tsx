@@ -28,12 +28,12 @@ interface MessageComposerProps {
   /** The text at the beginning. */
   defaultValue: string;
   disabled: boolean;
-  /** Something else was opened, and this only stands below it. */
+  /** The member has opened something else, and this composer only stands below it. */
   isAside: boolean;
   label: string;
   placeholder: string;
   onChange: (text: string) => void;
-  /** A failure keeps text and files, and shows its sentence. */
+  /** When it fails, text and files stay, and its sentence is shown. */
   onSubmit: (text: string) => unknown;
   /** Further controls, beside the one for files. */
   children?: (editor: Editor) => ReactNode;
@@ -41,7 +41,7 @@ interface MessageComposerProps {
 
 const texts = new WeakMap<object, string>();
 
-/** Put together once for all who ask for it after a letter. */
+/** The text is put together once per change, for all readers. */
 export function textOf(editor: Editor): string {
   const { doc } = editor.state;
   const known = texts.get(doc);
@@ -53,7 +53,7 @@ export function textOf(editor: Editor): string {
 
 const AGAIN = "Try sending your message again.";
 
-/** The member's own key sends; text that is typed meanwhile stays. */
+/** The member's chosen key sends; text typed while a message is on its way stays. */
 export function MessageComposer({
   attachments,
   attachmentHint,
@@ -93,7 +93,7 @@ export function MessageComposer({
       handleKeyDown: (_view, event) => {
         // A key code of 229 belongs to an input method, which takes Enter for itself.
         if (sendKey(event) !== "send" || event.isComposing || event.keyCode === 229) return false;
-        // The next text begins a line of its own.
+        // While a message is being sent, Enter begins a new line.
         if (isRunning.current) return false;
         form.current?.requestSubmit();
         return true;
@@ -115,7 +115,7 @@ export function MessageComposer({
     onUpdate: (update) => onChange(textOf(update.editor)),
   });
 
-  // The editor's own way takes a few frames, and the first letters would go to what was clicked.
+  // The editor's own focus command takes a few frames, in which letters would go to the element that was clicked.
   const focusAtOnce = useEffectEvent(() => {
     if (!disabled && !isAside) editor.view.focus();
   });
@@ -136,7 +136,7 @@ export function MessageComposer({
       if (!editor.isDestroyed) editor.commands.focus();
     } catch (failure) {
       const sentence = failure instanceof Error ? failure.message : "";
-      // A rule would refuse it again.
+      // The same text would be refused again, so don't suggest trying again.
       setError(isRefusal(failure) ? sentence : `${sentence} ${AGAIN}`.trim());
     }
     isRunning.current = false;
@@ -146,7 +146,8 @@ export function MessageComposer({
   const hasText = useEditorState({ editor, selector: () => textOf(editor).trim() !== "" });
   const isEmpty = !hasText && files.length === 0;
   const isLocked = disabled || isSubmitting;
-  // A lock while it was sent took the focus. Whoever wrote goes on there, unless they went elsewhere.
+  // The field is locked while it sends and loses the focus. Give it back, unless the member has moved on to another
+  // field.
   useEffect(() => {
     if (error && !isLocked && isFocusLost()) editor.view.focus();
   }, [editor, error, isLocked]);
@@ -168,7 +169,7 @@ export function MessageComposer({
         disabled={isLocked || isUploading}
         onChange={({ currentTarget }) => {
           addFiles([...(currentTarget.files ?? [])]);
-          // The same file may be chosen again.
+          // Reset the input, so that the same file can be chosen again.
           currentTarget.value = "";
         }}
       />

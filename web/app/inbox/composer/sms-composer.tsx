@@ -18,7 +18,7 @@ interface SmsComposerProps extends TemplateSource {
   uploadError: string | null;
   limits: SmsViewer["limits"];
   hasContactAssociation?: boolean;
-  /** As wide as what holds it. */
+  /** As wide as its container. */
   compact?: boolean;
   isAside?: boolean;
   onChange: (body: string) => void;
@@ -53,7 +53,7 @@ export function SmsComposer({
   return (
     <div
       ref={compact ? undefined : toastsAbove}
-      // In a layer of its own: otherwise a letter has the picture of the whole page put together anew.
+      // A layer of its own: otherwise the browser repaints the whole page for each typed letter.
       className={cn("w-full", !compact && "mx-auto max-w-3xl bg-background px-5 pb-4 will-change-[opacity]")}
     >
       <MessageComposer
@@ -90,10 +90,10 @@ export function SmsComposer({
   );
 }
 
-/** Faster than that nobody reads it. */
+/** Counting faster than this would help no reader. */
 const COUNT_EVERY = 100;
 
-/** Written into the page directly, in a box of fixed size: a letter has nothing drawn or laid out again for its count. */
+/** Writes the count directly into a box of fixed size, so that typing causes no rendering and no layout. */
 function LetterCount({ editor, most }: { editor: Editor; most: number }) {
   const box = useRef<HTMLSpanElement>(null);
   useLayoutEffect(() => {
@@ -137,8 +137,8 @@ function LetterCount({ editor, most }: { editor: Editor; most: number }) {
 }
 
 /**
- * Brings a draft that changed elsewhere into the field, without saying that somebody typed. What was typed since the last
- * pause isn't in the draft yet: only a new one may replace it, never a lock.
+ * Brings a draft that was changed in another window into the field, without reporting it as typed. Text typed since the
+ * last pause isn't in the draft yet: only a newer draft may replace it, not a lock of the field.
  */
 function ComposerSync({ editor, body, disabled }: { editor: Editor; body: string; disabled: boolean }) {
   useEffect(() => {

@@ -30,13 +30,16 @@ interface Item {
 interface SmsTemplatePickerProps extends TemplateSource {
   editor: Editor | null;
   disabled: boolean;
-  /** Somebody in the conversation is a contact, be it one of several. */
+  /** At least one person in the conversation is a contact. */
   hasContactAssociation: boolean;
 }
 
 const PAGE = 20;
 
-/** Puts saved texts, and what is known of the loan or the contact, into the message. Not drawn with each draft. */
+/**
+ * Inserts saved texts, and facts of the loan or the contact, into the message. Memoised, since drafts change with each
+ * letter.
+ */
 export const SmsTemplatePicker = memo(function SmsTemplatePicker({
   editor,
   disabled,
@@ -54,7 +57,7 @@ export const SmsTemplatePicker = memo(function SmsTemplatePicker({
   );
   const fields = getSmsTemplateFields(hasLoan, hasContact);
   const templates = saved.results.flatMap(({ _id, name, bodyText = "" }): Item[] =>
-    // One that has a name only would put nothing into the message.
+    // A template that has only a name would insert nothing.
     bodyText.trim() && smsTemplateAvailable(bodyText, fields)
       ? [{ id: `template:${_id}`, label: name, group: "Template", text: bodyText }]
       : [],
@@ -80,7 +83,7 @@ export const SmsTemplatePicker = memo(function SmsTemplatePicker({
     if (!item || !editor || !hasContext) return;
     const text = resolveSmsTemplate(item.text, context());
     const { content = [] } = plainTextContent(text);
-    // One line joins the line of the caret.
+    // A template of one line joins the line of the caret.
     editor
       .chain()
       .focus()

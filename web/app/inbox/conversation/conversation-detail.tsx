@@ -31,7 +31,7 @@ import { LoadingConversation } from "./middle";
 interface ConversationDetailProps {
   row: SmsRow;
   inbox: SmsInbox;
-  /** What couldn't be stored. */
+  /** Why the draft couldn't be stored. */
   storeError: string | null;
   viewer: SmsViewer;
   messages: readonly SmsMessageRow[];
@@ -100,7 +100,7 @@ function OpenConversation({
     const event = { type, clientMessageId, at: Date.now() };
     inbox.dispatch({ type: "conversation.event", conversationId: id, event });
   };
-  /** As it is now: it may have changed since this was drawn. */
+  /** Reads the newest draft: it may have changed since this was rendered. */
   const currentDraft = () => inbox.draftOf(conversationId);
   const changeDraft = (change: (draft: ConversationDraft) => ConversationDraft) => {
     const draft = currentDraft();
@@ -115,7 +115,7 @@ function OpenConversation({
     const clientMessageId = crypto.randomUUID();
     inbox.dispatch({ type: "draft.send", conversationId: id, clientMessageId, at: Date.now() });
     const rest = currentDraft();
-    // What wasn't taken must stay in the field.
+    // What the send didn't take has to stay in the field.
     if (rest && (rest.body || rest.attachments.length > 0)) throw new Error("This conversation can't send right now.");
   };
 

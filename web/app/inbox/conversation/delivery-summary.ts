@@ -7,7 +7,7 @@ const isLost = (status: string | undefined) => status === "failed" || status ===
 export interface DeliverySummary {
   /** How many of a group have a message: "2/3 Delivered · 1 Failed". */
   text: string;
-  /** Who hasn't, a line each, and why. */
+  /** Who didn't get the message and why, one per line. */
   lost: string;
 }
 

@@ -20,14 +20,15 @@ interface Bubble {
 }
 
 /**
- * Bubbles of one entry of the thread, which change their width together: one of them stands for all. The browser looks at
- * each observed element in every frame, and a thread may have thousands.
+ * The bubbles of one entry change their width together, so one of them is observed for all: the browser checks each
+ * observed element in every frame, and a thread may have thousands.
  */
 class FittedTogether {
   readonly #bubbles = new Map<HTMLElement, Bubble>();
   #watched: HTMLElement | undefined;
   #width = 0;
-  // Styles are at hand when sizes are told. Asked for earlier, they would be worked out for the whole thread once more.
+  // Styles are already computed when the observer reports sizes. Read earlier, they would be computed for the whole
+  // thread once more.
   readonly #observer = new ResizeObserver((entries) => {
     const told = new Set(entries.map(({ target }) => target));
     const width = this.#watched?.clientWidth ?? 0;
@@ -39,7 +40,7 @@ class FittedTogether {
 
   add(box: HTMLElement, bubble: Bubble): void {
     this.#bubbles.set(box, bubble);
-    // Before the first one was seen, all wait for it.
+    // Until the first size is reported, all bubbles wait for it.
     if (this.#watched && this.#width === 0) return;
     this.#watched ??= bubble.container;
     this.#observer.observe(bubble.container);

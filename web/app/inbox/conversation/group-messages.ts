@@ -20,10 +20,13 @@ export interface MessageGroup<Message> {
 
 const DAY = 86_400_000;
 
-/** Asked for each message of a thread: writing out both days would take longer than all the rest. */
+/**
+ * A cheap test first: it runs for each message of a thread, and formatting both days would take longer than all the
+ * rest.
+ */
 const isSameDay = (a: number, b: number) => Math.abs(a - b) < DAY && new Date(a).getDate() === new Date(b).getDate();
 
-/** Whether two messages stand apart; days are only asked for where the pause doesn't tell already. */
+/** Whether two messages are shown apart; days are compared only if the pause between them is short. */
 const areApart = (before: number, after: number) => after - before >= TIME_HEADER_GAP_MS || !isSameDay(before, after);
 
 /** Runs of one sender, and within them what was written close together. `lastAt` is when the message before them came. */
@@ -58,7 +61,10 @@ export interface ThreadPart<Message> {
   lastAt: number | undefined;
 }
 
-/** Parts that stay the same while messages come at either end. No run of one sender is cut. */
+/**
+ * Splits the thread into parts that stay the same while messages are added at either end. A run of messages by one
+ * sender is never cut.
+ */
 export function splitMessages<Message extends Grouped & { index: number }>(
   messages: readonly Message[],
 ): ThreadPart<Message>[] {

@@ -25,7 +25,8 @@ interface MessageAttachmentProps {
 export function MessageAttachment({ attachment, messageId }: MessageAttachmentProps) {
   const { contentType, filename, fileTypeLabel, size, storageId, url } = attachment;
   const opener = url && messageId && <OpenFile {...{ messageId, storageId, filename }} />;
-  // Photos of some telephones (HEIC), and damaged ones. As files they can still be opened elsewhere.
+  // Photos that the browser can't draw: some telephones' HEIC, and damaged files. They can still be opened in other
+  // programs.
   const [undrawn, setUndrawn] = useState<string>();
   if (contentType.startsWith("image/") && !(url && url === undrawn)) {
     return (
@@ -61,7 +62,7 @@ interface OpenFileProps {
   filename: string;
 }
 
-/** Lies over the tile: a pay stub can't be read at its size. */
+/** Opens the file in full: a pay stub can't be read in a small tile. */
 function OpenFile({ messageId, storageId, filename }: OpenFileProps) {
   const getAddress = useSave(api.sms.openAttachment, { title: "Couldn't Open File", advice: "Try again." });
   const open = async () => {

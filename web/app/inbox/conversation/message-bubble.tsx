@@ -12,7 +12,7 @@ export type OnReact = (message: StoredMessageView, reaction: string, partIndex: 
 
 interface MessageBubbleProps {
   message: MessageView;
-  /** Shows beside the bubble that is pointed at. */
+  /** Shown beside the bubble under the pointer. */
   timeLabel: string;
   onReact?: OnReact;
 }
@@ -34,7 +34,7 @@ export function MessageBubble({ message, timeLabel, onReact }: MessageBubbleProp
       {attachments.length > 0 && (
         <AttachmentGroup
           className={cn(
-            // What scrolls is cut off at its edges: there must be room for reactions and the focus.
+            // A scrolling element cuts off what lies at its edges: leave room for reactions and focus rings.
             "-mx-2 -my-0.5 max-w-4/5 scroll-px-2 px-2 py-0.5",
             attachments.some((media, place) => hasReaction(partOf(media, place))) && "pt-3",
           )}
@@ -72,7 +72,7 @@ export function MessageBubble({ message, timeLabel, onReact }: MessageBubbleProp
 
 const PAPERS = /^application\/pdf$|^image\/(jpeg|png|webp)$/;
 
-/** Borrowers send photographed papers by text, too. */
+/** Files photos of papers that a borrower sent by text among the loan's documents. */
 function AddMedia({
   media: { contentType: type, filename: name, url },
   from,

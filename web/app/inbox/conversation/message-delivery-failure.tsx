@@ -2,7 +2,7 @@ import { MenuItem, MenuPopup, MenuPortal, MenuPositioner, MenuRoot, MenuTrigger 
 
 interface MessageDeliveryFailureProps {
   label?: string | undefined;
-  /** What the telephone company said, or what stood in the way here. */
+  /** The telephone company's reason, or this program's own. */
   reason?: string | undefined;
   onRetry?: () => void;
   onDismiss?: () => void;

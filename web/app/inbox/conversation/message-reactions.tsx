@@ -6,12 +6,12 @@ import { ReactionSymbol } from "./reaction-symbol";
 const SHOWN = 2;
 
 interface MessageReactionsProps {
-  /** All of the message. */
+  /** All reactions to the message. */
   reactions: readonly ReactionView[];
   partIndex: number;
-  /** The side of the part on whose edge they sit. */
+  /** The side of the bubble on whose edge the reactions sit. */
   align: "start" | "end";
-  /** With it a reaction can be chosen; "-" before one takes it back. */
+  /** Lets the member choose a reaction. A "-" before the reaction takes it back. */
   onReact?: (reaction: string, partIndex: number) => void;
 }
 

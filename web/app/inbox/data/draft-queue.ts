@@ -5,17 +5,17 @@ export class DraftQueue {
   /** The newest stored version known, which the next save expects. */
   version: number;
   timer: ReturnType<typeof setTimeout> | undefined;
-  /** Sends whose text is stored as the draft and whose end isn't confirmed. */
+  /** Sends whose text is stored as the draft, and whose result isn't known yet. */
   readonly submissions = new Map<string, { revision: number; version: number }>();
-  /** Messages that didn't go out, until they are sent or dismissed. The stored draft keeps their words: nothing else does. */
+  /** Messages that were not sent, until they are sent or dismissed. Their words are stored only in the draft. */
   readonly unsent = new Map<string, OutgoingMessage>();
-  /** The text of another window that won against this one. */
+  /** The other window's draft, which replaced this window's text. */
   elsewhere = "";
   running = 0;
   #isStored = true;
-  /** Grows with each edit and each first send. */
+  /** Counts edits and first sends. */
   #revision = 0;
-  /** An edit up to this one lost against another window; the next one wins. */
+  /** Edits up to this revision lost against another window; the next edit wins. */
   #lostRevision = -1;
   #last: Promise<unknown> = Promise.resolve();
 
@@ -34,7 +34,7 @@ export class DraftQueue {
     });
   }
 
-  /** The backend has confirmed all edits and sends. Until then stored drafts of elsewhere stay out. */
+  /** The backend has confirmed all edits and sends. Until then drafts stored by other windows are ignored. */
   get isStored(): boolean {
     return this.#isStored;
   }
@@ -43,7 +43,7 @@ export class DraftQueue {
     return this.#revision;
   }
 
-  /** Something new is to be stored. Gives its number. */
+  /** Starts a new change to store, and returns its revision. */
   begin(): number {
     this.cancelTimer();
     this.#isStored = false;
@@ -51,24 +51,27 @@ export class DraftQueue {
     return this.#revision;
   }
 
-  /** The same edit is to be stored anew: a message that was kept with it has gone. */
+  /** Stores the same edit again: a message that was stored with it has been sent or dismissed. */
   storeAgain(): void {
     this.#isStored = false;
   }
 
-  /** The backend has this edit. A later one is still on its way. */
+  /** The backend has stored this edit. A later one may still be on its way. */
   confirm(revision: number): void {
     if (revision === this.#revision) this.#isStored = true;
   }
 
-  /** What came of a save: the draft as it is stored now, here or by another window. */
+  /** Takes the result of a save: the draft as it is stored now, written by this window or another. */
   settle(saved: boolean, draft: { body: string; updatedAt: number }): void {
     this.rise(draft.updatedAt);
     this.elsewhere = saved ? "" : draft.body;
     if (!saved) this.#lostRevision = this.#revision;
   }
 
-  /** An edit has lost. Its member was told that the next one wins, whatever the other window stores until then. */
+  /**
+   * Whether the edit has lost. The member was told so, and their next edit wins, whatever the other window stores until
+   * then.
+   */
   hasLost(revision = this.#revision): boolean {
     return revision <= this.#lostRevision;
   }

@@ -54,7 +54,7 @@ test("what is read, marked and archived shows at once as the backend will have i
   const { nora, ids, store, fill, read, shown } = await openWindow();
   for (const [step, conversationId] of [...ids, ...ids].entries()) {
     await fill();
-    // The second time everything that came: every other one wrote twice.
+    // In the second round everything is marked as read; every other conversation has had an answer.
     const throughIndex = step < ids.length || (step - ids.length) % 2 === 1 ? 0 : 1;
     const args = { conversationId, markedUnread: step % 3 === 0, throughIndex, updatedAt: 10 + step };
     optimisticallySyncSmsRead(store, args);

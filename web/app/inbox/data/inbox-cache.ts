@@ -43,7 +43,7 @@ interface Rules<Row, Value> {
   store: (args: Page<Row>["args"], value: Value) => void;
 }
 
-/** A page answers for the range between its ends; the first one also for what is newer, the last for what is older. */
+/** The range of rows that a page covers: the first page also covers newer rows, the last one older rows. */
 function covers<Row>({ args, value }: Page<Row>, row: Row, order: (a: Row, b: Row) => number): boolean {
   const { page, isDone } = value!;
   const isFirst = args.paginationOpts.cursor === null;
@@ -51,7 +51,10 @@ function covers<Row>({ args, value }: Page<Row>, row: Row, order: (a: Row, b: Ro
   return (isFirst || order(row, page[0]!) >= 0) && (isDone || order(row, page.at(-1)!) <= 0);
 }
 
-/** Rows change in place, leave lists that no longer hold them, and come into those that do: once in each list. */
+/**
+ * Changes rows in place, removes them from lists that they no longer fit, and adds them once to each list that they now
+ * fit.
+ */
 function rebuildPages<Row, Value extends { page: Row[]; isDone: boolean }>(
   pages: readonly (Page<Row> & { value: Value | undefined })[],
   changes: ReadonlyMap<string, { previous: Row; next: Row }>,
@@ -153,7 +156,7 @@ export function optimisticallySyncSmsRead(
   optimisticallyUpdateSms(store, conversationId, (row) => {
     const { conversation } = row;
     const throughIndex = Math.max(row.read.throughIndex, read.throughIndex);
-    // Whoever writes has read what was there: all that follows is from others.
+    // A member who writes has read everything before; later messages are from others.
     const later = (conversation.nextIndex ?? 0) - 1 - throughIndex;
     const unreadCount = Math.min(row.unreadCount, Math.max(0, later));
     const age = read.updatedAt - row.read.updatedAt;

@@ -2,16 +2,16 @@ import { storeDraft, storedDrafts } from "@/lib/data/drafts";
 
 const subjectOf = (conversationId: string) => `text:${conversationId}`;
 
-/** Of this page, which still sends them itself. */
+/** Conversations whose text this window still sends itself. */
 const own = new Set<string>();
 
 export interface KeptWords {
   keep: (conversationId: string, words: string) => void;
-  /** What was written before the program ended; told once. */
+  /** Words that the program had not sent when it ended; returned once. */
   take: (conversationId: string) => string;
 }
 
-/** Texts and drafts stand on the disk until the backend has them. */
+/** Unsent texts and drafts are on the disk until the backend has them. */
 export const keptWords: KeptWords = {
   keep(conversationId, words) {
     const { key, set } = storeDraft(subjectOf(conversationId));

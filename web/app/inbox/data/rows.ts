@@ -14,8 +14,8 @@ export const smsRows = (items: readonly InboxItem[]): SmsRow[] =>
 const shownRows = new WeakMap<SmsRow["conversation"], SmsRow>();
 
 /**
- * The row to draw with: the one of before while only its stored draft is newer. What somebody types is shown as it is typed,
- * and storing it must not have the screen drawn again.
+ * The row to render: the previous object as long as only its stored draft is newer. Typed text is shown as it is typed,
+ * and storing it must not render the screen again.
  */
 export function shownRow(row: SmsRow): SmsRow {
   const known = shownRows.get(row.conversation);

@@ -11,14 +11,14 @@ const LONGEST_SETUP = 30_000;
 
 type Found = FunctionReturnType<typeof api.sms.get> | undefined;
 
-/** Whether the conversation can be written to; nothing while that isn't known. */
+/** Whether the conversation is ready for messages; undefined while that isn't known. */
 function isReady(row: Found): boolean {
   if (row === undefined || row?.canSend) return row !== undefined;
   if (row?.conversation.state === "initializing" && !row.conversation.setupError) return false;
   throw new Error(row?.sendDisabledReason ?? "Conversation unavailable.");
 }
 
-/** Completes when the conversation can be written to, and fails with the reason when it won't. */
+/** Resolves when the conversation is ready for messages, and rejects with the reason if it never will be. */
 export async function waitForSmsSetup(client: ConvexReactClient, conversationId: string): Promise<void> {
   const watch = client.watchQuery(api.sms.get, { conversationId });
   let end = () => {};
@@ -54,7 +54,7 @@ export interface FirstMessage {
   loanKey?: string;
 }
 
-/** A link may name a loan that is gone or somebody else's: the message goes out without it. */
+/** A link may name a loan that was deleted or that the member can't open: then the message is sent without it. */
 async function findLoan(client: ConvexReactClient, loanKey: string): Promise<string | undefined> {
   try {
     return (await client.query(api.loans.workspace, { loanKey })).loan._id;
@@ -64,15 +64,18 @@ async function findLoan(client: ConvexReactClient, loanKey: string): Promise<str
   }
 }
 
-/** Sends the first message to somebody. The same message again, after a failure, is still that one message, as `idOf` knows it. */
+/**
+ * Sends the first message to a person. A retry after a failure is the same message to the backend, identified by
+ * `idOf`.
+ */
 export function useSendNewSmsMessage(): (message: FirstMessage, idOf: (key: string) => string) => Promise<string> {
   const client = useConvex();
   const { create, retrySetup, send } = useSmsMutations();
   const place = usePlaceOrder();
   return async ({ body, attachments: media, loanKey, ...message }, idOf) => {
-    // Its dialog stays open until there is an answer: without a line nobody could leave it.
+    // The dialog stays open until the backend answers: without a connection the member could never close it.
     const placedAt = await place().catch((error: unknown) => {
-      // The field itself says to try again.
+      // The composer adds "Try again" itself.
       throw error instanceof BackendError && error.code === OFFLINE ? new Error("You have no connection.") : error;
     });
     const recipients = message.recipients.toSorted();

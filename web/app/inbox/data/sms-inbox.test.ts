@@ -14,7 +14,7 @@ async function open() {
   const { nora, membershipId, settle, start, receive } = await openBackend();
   const id = await start(ADA);
   const saves: string[] = [];
-  /** A window on the same conversation; `online` may be taken away. */
+  /** Another window on the same conversation; its connection can be cut. */
   const openWindow = (disk = new Map<string, string>()) => {
     const line = { online: true, pause: 0 };
     const call =
@@ -86,7 +86,7 @@ test("a burst of letters is stored once, and a text sent in between isn't lost o
   send();
   write("Next");
   await rest();
-  // The other side may have answered already.
+  // The played borrower may have answered already.
   const bodies = (await row()).messages.map(({ body }) => body);
   expect(bodies.filter((body) => body === "Hello Ada" || body === "Next")).toEqual(["Hello Ada"]);
   await show();
@@ -286,7 +286,7 @@ test("only what is seen counts as read", async () => {
   inbox.setFocused(true);
   await rest();
   await vi.waitFor(async () => expect(await unread()).toBe(0));
-  // What happens to a message that is looked at is seen, too.
+  // The result of a message whose conversation is open counts as seen.
   await send("Shall we talk?");
   await receive(ADA, "Loved “Shall we talk?”");
   expect((await row()).isUnread).toBe(true);

@@ -2,14 +2,17 @@ import { formatPhone } from "@velto/utils/phone";
 import { toastManager } from "@velto/ui/components/toast";
 import { copyText } from "@/lib/copy-text";
 
-/** For whoever has gone on to something else since. It stays until it is read: they think that the message was sent. */
+/**
+ * For a member who has left the conversation. The notice stays until it is read, because they believe that the message
+ * was sent.
+ */
 export function tellUnsent(to: string, reason = ""): void {
   const title = `Message to ${formatPhone(to)} Not Sent`;
   const description = `${reason} What you wrote is kept.`.trim();
   toastManager.add({ id: `${title} ${description}`, type: "error", title, description, timeout: 0 });
 }
 
-/** What somebody wrote on their other computer gives way to what they go on writing here, and stands nowhere else then. */
+/** A member's text from their other computer is replaced by what they type here, and is stored nowhere else. */
 export function tellReplaced(to: string, words: string): void {
   toastManager.add({
     id: `replaced ${to} ${words}`,

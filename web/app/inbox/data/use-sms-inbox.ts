@@ -21,7 +21,7 @@ export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: Sm
     window.addEventListener("focus", look);
     window.addEventListener("blur", look);
     const release = delayLeaving(() => inbox.isBusy);
-    // Taken in only once it is drawn, a message would have everything drawn again.
+    // Subscribes outside of rendering: taken in after a render, each message would cause a second one.
     const ends = [
       onResult(api.sms.get, inbox.receiveRecord),
       onResult(api.inbox.list, ({ page }) => inbox.receive(smsRows(page))),
@@ -42,6 +42,8 @@ export function useSmsInbox({ viewer, rows, selected, messages, selectedId }: Sm
   return { inbox, error };
 }
 
-/** What a screen shows of the inbox. Each pause in typing changes one row and the open conversation, not the page around. */
+/**
+ * Selects a part of the inbox. A pause in typing changes one row and the open conversation, not the page around them.
+ */
 export const useInboxPart = <Part>(inbox: SmsInbox, partOf: (view: InboxView) => Part): Part =>
   useSyncExternalStore(inbox.subscribeView, () => partOf(inbox.getView()));

@@ -130,7 +130,7 @@ function EmailMessages({ threadId, loanId }: { threadId: string; loanId: string 
               <h3 className="min-w-0 truncate text-sm font-medium">{mailboxName(from)}</h3>
               <Timestamp date={timestamp} className="ms-auto shrink-0 text-xs text-muted-foreground" />
             </div>
-            {/* Whoever writes chooses the name, and could choose a borrower's. */}
+            {/* The sender chooses this name and could choose a borrower's, so the address is shown beside it. */}
             {direction === "inbound" && from.name && (
               <p className="text-xs wrap-anywhere text-muted-foreground">From: {from.address}</p>
             )}

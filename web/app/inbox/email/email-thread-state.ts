@@ -6,7 +6,7 @@ export const isThreadUnread = ({ markedUnread, latestMessage, readThrough, times
 
 export const replySubject = (subject: string): string => (/^re:/i.test(subject) ? subject : `Re: ${subject}`);
 
-/** Whoever wrote last, or whom we wrote to. */
+/** The address of the latest sender, or of the person to whom we wrote last. */
 export const replyAddress = ({ latestMessage: { direction, from, to } }: EmailThread): string | undefined =>
   direction === "inbound" ? from.address : to[0]?.address;
 

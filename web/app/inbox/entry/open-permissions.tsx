@@ -6,7 +6,7 @@ const PermissionsForm = dynamic(() =>
   import("../permissions/permissions-form").then((module) => module.PermissionsForm),
 );
 
-/** What somebody wants to get from us, by their number or address, or as the borrower of a loan. */
+/** Opens a person's contact permissions, found by number or address, or as a loan's borrower. */
 export const openPermissions = (asked: Asked): void =>
   globalDialog.openWithPayload({
     title: "Contact Permissions",

@@ -6,7 +6,7 @@ export type Refusal = NonNullable<FunctionReturnType<typeof api.permissions.get>
 
 const day = localFormat({ month: "short", day: "numeric", year: "numeric" });
 
-/** When somebody refused something, and by which words: "Jan 5, 2026, (804) 555-0101: “STOP”". */
+/** When and with which words a person refused: "Jan 5, 2026, (804) 555-0101: “STOP”". */
 export function saidText({ at, way, words, heardBy, isStranger }: Refusal): string {
   const who = heardBy ? `noted by ${heardBy}` : way;
   return `${day.format(at)}, ${who}: “${words}”${isStranger ? " Somebody else is reached there." : ""}`;

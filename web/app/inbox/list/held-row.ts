@@ -1,4 +1,4 @@
-/** The row under the pointer as it stood when the pointer came. */
+/** The row under the pointer, as it was when the pointer reached it. */
 export interface HeldRow {
   key: string;
   place: number;
@@ -15,8 +15,8 @@ export function holdRow(keys: readonly string[], place: number, isAtTop: boolean
 }
 
 /**
- * Leaves the held row where it is while the others move around it: whoever is about to open a conversation must not open
- * the one that has just taken its place.
+ * Keeps the row under the pointer in place while the others move: a member who is about to click must not open the
+ * conversation that has just taken its place.
  */
 export function keepHeldRow<Row>(
   rows: readonly Row[],
@@ -26,7 +26,7 @@ export function keepHeldRow<Row>(
   const row = held && rows.find((candidate) => keyOf(candidate) === held.key);
   if (!row) return rows;
   const others = rows.filter((candidate) => candidate !== row);
-  // What moved to the top meanwhile says nothing of the place.
+  // A row that has moved to the top meanwhile doesn't mark the place any more.
   const place = held.above
     ? 1 + others.findLastIndex((candidate) => held.above!.includes(keyOf(candidate)))
     : Math.min(held.place, others.length);

@@ -128,7 +128,7 @@ export function InboxList({ address, onAddressChange, list, inbox, selectedId, v
 }
 
 interface EntryProps {
-  /** Of its conversation or thread. */
+  /** Id of the conversation or thread. */
   id: string;
   entry: InboxItem;
   inbox: SmsInbox;
@@ -136,7 +136,7 @@ interface EntryProps {
   address: InboxAddress;
 }
 
-/** A typed letter changes one of them, an arriving message a few. */
+/** Memoised: a typed letter changes one entry, an arriving message a few. */
 const Entry = memo(function Entry({ id, entry, inbox, selected, address }: EntryProps) {
   const known = useInboxPart(inbox, ({ conversations }) => conversations.find((item) => item.id === id));
   const selection = { conversationId: "", emailThreadId: "", loanKey: "", notificationId: "" };

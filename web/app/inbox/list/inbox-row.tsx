@@ -7,7 +7,7 @@ import { getInitials } from "@/lib/names/initials";
 import { colorOf } from "@/lib/names/member-color";
 import { Link } from "@/lib/navigation/link";
 
-/** More letters than two lines can hold: a whole e-mail would be laid out for its beginning. */
+/** More letters than two lines can show. Without a limit a whole e-mail would be laid out for its first lines. */
 const SHOWN = 200;
 
 export interface InboxRowContent {
@@ -18,7 +18,7 @@ export interface InboxRowContent {
   at: number;
   unread: boolean;
   selected: boolean;
-  /** Whose initials stand beside it. */
+  /** The person whose initials are shown. */
   person?: string;
   /** In place of initials. */
   icon?: ReactElement;

@@ -9,7 +9,7 @@ import type { InboxRowContent } from "./inbox-row";
 
 const LOST: ReadonlySet<string | undefined> = new Set(["failed", "undelivered"]);
 
-/** What was typed and not sent stands before what was said last. */
+/** An unsent draft is shown in place of the latest message. */
 function previewOf({ messages }: SmsRow, known: ConversationListItem | undefined): string {
   const last = messages.at(-1);
   if (known?.draft.body) return `Draft: ${known.draft.body}`;
@@ -18,7 +18,7 @@ function previewOf({ messages }: SmsRow, known: ConversationListItem | undefined
   return known?.preview?.message.body || last?.body || (last?.attachments.length ? "Attachment" : "No Messages");
 }
 
-/** A row as it shows, but for its link. */
+/** What a row shows, without its link. */
 export function rowContent(
   { kind, item, row }: InboxItem,
   known: ConversationListItem | undefined,

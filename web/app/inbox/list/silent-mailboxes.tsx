@@ -2,7 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { HoverLink } from "@/components/inputs/hover-link";
 import { useQuery } from "@/lib/data/queries";
 
-/** A sign-in ends at the other company without a word, and nobody misses letters that don't come. */
+/** A mailbox's sign-in can end at its provider without notice, and nobody misses letters that don't arrive. */
 export function SilentMailboxes() {
   const accounts = useQuery(api.accountConnections.list, {}) ?? [];
   const hasMailbox = useQuery(api.accountConnections.hasMailbox, {}) ?? true;

@@ -54,7 +54,7 @@ test.for([
   const sent = new Promise<void>((done, fail) => (answer = () => (error ? fail(error) : done())));
   const opened: string[] = [];
   const backend = {
-    // The conversation is made at once, the message leaves later.
+    // The conversation is created at once, the message is sent later.
     mutation: async (_: unknown, args: object) => ("body" in args ? sent : "talk"),
     query: async () => row,
     connectionState,

@@ -17,9 +17,12 @@ export interface NewSmsMessageProps {
   initialRecipients?: readonly Recipient[];
   loanKey?: string;
   loanId?: string;
-  /** Somebody reads something else here, and isn't taken away from it. */
+  /** The member is reading something else here and must not be taken away from it. */
   isAside?: boolean;
-  /** The message has been taken. Whoever has gone on to something else by then isn't led to it. */
+  /**
+   * Called when the backend has taken the message. A member who has gone on to something else isn't led to its
+   * conversation.
+   */
   onSent: (conversationId: string) => unknown;
   onSendingChange?: (sending: boolean) => void;
 }
@@ -38,7 +41,7 @@ const UNTOUCHED: Message = { recipients: [], draft: EMPTY };
  * somebody's place would read what is meant for the other. Only a message that began with nobody keeps who was chosen.
  */
 function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
-  // A borrower's number is often corrected just because the message couldn't be sent.
+  // Use the borrower's present number: it is often corrected because the message couldn't be sent.
   const people = initial.map(({ name, phoneNumber }) => (loanId && name ? `${loanId} ${name}` : phoneNumber));
   const subject = `message:${people.join()}`;
   const [kept, setKept] = useDraft(subject, UNTOUCHED);
@@ -57,7 +60,7 @@ function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
     choose: (recipients: Recipient[]) =>
       isFree ? setKept((current) => ({ ...current, recipients })) : setChosen(recipients),
     idOf,
-    /** Begun anew, the same words are another message. */
+    /** The same words typed again are another message. */
     beginAnew: () => forget(),
     changeDraft: (change: (draft: ConversationDraft) => Partial<ConversationDraft>) =>
       setKept((current) => ({ ...current, draft: { ...current.draft, ...change(current.draft) } })),
@@ -101,7 +104,7 @@ export function NewSmsMessage({
       const message = { recipients: numbers, body, attachments: draft.attachments, loanId, loanKey };
       conversationId = await sendMessage(message, idOf);
     } catch (error) {
-      // The field that would say so is gone.
+      // The field that would show the error has been closed.
       if (!isShown.current) tellUnsent(recipients.map(recipientLabel).join(", "), (error as Error).message);
       throw error;
     } finally {
@@ -120,7 +123,7 @@ export function NewSmsMessage({
     try {
       await onSent(conversationId);
     } catch {
-      // It is on its way: nothing may ask to send it again.
+      // The message is on its way: nothing may offer to send it again.
       toastManager.add({ type: "error", title: "Couldn't Open Conversation", description: "Your message was sent." });
     }
   };
@@ -140,7 +143,7 @@ export function NewSmsMessage({
         compact
         isAside={isAside}
         draft={draft}
-        // Whoever types a name, Tab and the message is quicker than the search.
+        // A member who types a name, Tab and the message is faster than the search.
         disabled={isDisabled || (recipients.length === 0 && !search.trim())}
         uploading={uploads.isUploading}
         uploadError={uploads.error}

@@ -32,7 +32,7 @@ test("Enter chooses only who was found by what stands there, also when it was qu
   const field = page.getByRole("combobox", { name: "Recipients" });
   await userEvent.type(field, "H");
   await expect.element(page.getByRole("option", { name: /Renata/ })).toBeVisible();
-  // Both keys within one moment.
+  // Both keys at the same moment.
   const input = field.element() as HTMLInputElement;
   Reflect.set(HTMLInputElement.prototype, "value", "Ha", input);
   input.dispatchEvent(new InputEvent("input", { bubbles: true }));

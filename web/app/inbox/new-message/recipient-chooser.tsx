@@ -17,7 +17,7 @@ import { type Recipient, recipientLabel, recipientOptions } from "../recipient";
 interface RecipientChooserProps {
   recipients: readonly Recipient[];
   onChange: (recipients: Recipient[]) => void;
-  /** A name that nobody is chosen for yet. */
+  /** A name for which no person is chosen yet. */
   search: string;
   onSearchChange: (search: string) => void;
   max: number;
@@ -28,7 +28,7 @@ export function RecipientChooser(props: RecipientChooserProps) {
   const { recipients, onChange, search, onSearchChange, max, disabled } = props;
   const query = useDeferredValue(search).trim();
   const found = useQuery(api.contacts.search, query ? { query } : "skip");
-  // For a moment the people found are those for the text before: Enter would choose somebody whom nobody typed.
+  // For a moment the results belong to the previous text: Enter would choose a person whom the member didn't type.
   const isCurrent = query === search.trim();
   const options = recipientOptions((isCurrent && found) || [], search, recipients);
   const isSearching = search.trim() !== "" && !(isCurrent && found);

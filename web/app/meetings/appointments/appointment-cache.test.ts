@@ -46,7 +46,7 @@ test("an appointment shows in each list, week and loan as the backend will have 
     weeks: await Promise.all(weeks.map((args) => nora.query(api.calendarEvents.listForWeek, args))),
     loan: await nora.query(api.loans.workspace, { loanKey }),
   });
-  /** What a person sees of it. */
+  /** What the member sees of it. */
   const seen = ({ lists: meetings, weeks: events, loan }: Awaited<ReturnType<typeof read>>) => ({
     lists: meetings.map(({ page }) => page.map(({ event, loanId: id }) => [event.title, event.start, event.end, id])),
     weeks: events.map((week) =>

@@ -26,7 +26,7 @@ export function optimisticallyCreateAppointment(store: OptimisticLocalStore, boo
     store.setQuery(api.calendarEvents.listForWeek, args, next);
   }
   showMeeting(store, booking, id, now);
-  // What has begun is nobody's next appointment.
+  // An appointment that has begun is no longer the loan's next one.
   if (!loanId || startsAt < now) return;
   patchLoanRow(store, loanId, (loan) => ({
     ...loan,
@@ -82,7 +82,8 @@ function showMeeting(
       store.setQuery(api.calendarEvents.listMine, args, { ...value, page: [item] });
       continue;
     }
-    // Named even where it is missing: a searched list has all other arguments too.
+    // `searchQuery` is named although it is undefined: otherwise searched lists, which have all other arguments too,
+    // would match.
     const argsToMatch = { ...list, searchQuery: undefined };
     insertAtPosition({
       paginatedQuery: api.calendarEvents.listMine,

@@ -10,13 +10,13 @@ import { optimisticallyCreateAppointment } from "./appointment-cache";
 
 type Booking = FunctionArgs<typeof api.calendarEvents.create>;
 
-/** By then a calendar has usually answered. */
+/** A calendar that answers at all has usually answered within this time. */
 const LONGEST_SYNC = 90_000;
 
 const TITLE = "Couldn't schedule appointment";
 const KEPT = "Your appointment details are saved. Try again.";
 
-/** Books an appointment and tells what becomes of it, wherever the member is by then. */
+/** Books an appointment and reports the result, even if the member has moved on to another page. */
 export async function bookAppointment(booking: Booking): Promise<void> {
   const answered = addToOutbox(api.calendarEvents.create, booking, TITLE);
   try {
@@ -42,7 +42,7 @@ export async function bookAppointment(booking: Booking): Promise<void> {
   }
 }
 
-/** The appointment stands already; this is about its place in the member's own calendar. */
+/** The appointment is booked; this reports whether it reached the member's own calendar. */
 function followSync(id: string): void {
   const endWaiting = () => clearTimeout(timer);
   const tell = (meeting: FunctionReturnType<typeof api.calendarEvents.get>) => {

@@ -7,11 +7,11 @@ import { bookAppointment } from "./book-appointment";
 
 export interface ScheduleAppointmentProps {
   loanId: string;
-  /** "" for an address that isn't known. */
+  /** Empty if the address isn't known. */
   borrower: { email: string; name: string };
 }
 
-/** The member's week, for an appointment with a loan's borrower. */
+/** The member's week, in which they book an appointment with a loan's borrower. */
 export function ScheduleAppointmentModal({ loanId, borrower }: ScheduleAppointmentProps) {
   const { email, name } = borrower;
   const [participants] = useState(() => (email ? [{ email, name }] : []));

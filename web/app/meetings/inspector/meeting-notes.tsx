@@ -9,7 +9,7 @@ import { Link } from "@/lib/navigation/link";
 import { useMemberPreferences } from "@/lib/rights/use-member-preferences";
 import "@velto/editor/components/editor.css";
 
-/** What was written down about a meeting, by people or by a calendar: text to read, never markup of its own. */
+/** Notes about a meeting, written by people or taken from a calendar. Shown as text, never as HTML. */
 export function MeetingNotes({ markdown }: { markdown: string }) {
   const enableEmoticons = useMemberPreferences()?.convertEmoticons !== false;
   const notes = useMemo(() => {
@@ -23,7 +23,7 @@ export function MeetingNotes({ markdown }: { markdown: string }) {
         markMapping: {
           link: ({ mark, children }) => {
             const href = String(mark.attrs["href"] ?? "");
-            // Calendars hold texts of strangers.
+            // Calendar entries may hold text by strangers: only web and mail addresses become links.
             if (!/^(https?:|mailto:)/i.test(href)) return <span>{children}</span>;
             return (
               <Link href={href} prefetch={false}>

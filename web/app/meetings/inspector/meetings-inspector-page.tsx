@@ -51,7 +51,7 @@ export const PastMeetingsInspectorPage = preloadable(function PastMeetingsInspec
 
 interface MeetingsInspectorProps {
   list: ReturnType<typeof meetingsRequest>["list"];
-  /** The meeting that the route reads. */
+  /** The meeting that the route has loaded. */
   preloadedId: string;
 }
 
@@ -72,14 +72,15 @@ function MeetingsInspector({ list, preloadedId }: MeetingsInspectorProps) {
       </Empty>
     );
   }
-  // First of all: whoever presses something here chooses the meeting by that, and it must stay the same element.
+  // Must stay first, and the same element: pressing a control here chooses the meeting.
   const listed = rows.find(({ _id }) => _id === selectedId);
   if (listed) return <MeetingDetails key={selectedId} meeting={listed} />;
   return <UnlistedMeeting key={selectedId} meetingId={selectedId} isPreloaded={selectedId === preloadedId} />;
 }
 
 function UnlistedMeeting({ meetingId, isPreloaded }: { meetingId: string; isPreloaded: boolean }) {
-  // Once it is chosen the route reads it too, and a menu that has just opened must stay.
+  // Once a meeting is chosen the route loads it, too. The component must not change then, or a menu that has just
+  // opened would close.
   const [Details] = useState(() => (isPreloaded ? PreloadedMeeting : SelectedMeeting));
   return <Details meetingId={meetingId} />;
 }

@@ -8,7 +8,7 @@ import { sendEdit } from "@/lib/data/send-edit";
 import { useFieldSaver } from "@/lib/data/use-field-saver";
 import type { Meeting } from "../meeting-utils";
 
-/** What the member writes down about a meeting. Nobody else reads it. */
+/** The member's own notes about a meeting. No colleague reads them. */
 export function OwnNotes({ meeting: { _id: id, notes = "" } }: { meeting: Meeting }) {
   const write = useMutation(api.calendarEvents.saveNotes);
   const save = useFieldSaver<{ notes: string }>(
@@ -23,7 +23,7 @@ export function OwnNotes({ meeting: { _id: id, notes = "" } }: { meeting: Meetin
       <Textarea
         placeholder="Write down what was said…"
         maxLength={LONGEST.meetingNotes}
-        // Until it is booked there is nothing to write about.
+        // Notes need a stored meeting.
         disabled={id.startsWith("pending:")}
         value={text}
         onChange={({ currentTarget: { value } }) => void change(value, save({ notes: value }))}

@@ -15,7 +15,7 @@ interface MeetingRowProps {
 
 export function MeetingRow({ meeting, selected, href, onSelect }: MeetingRowProps) {
   const { event } = meeting;
-  // Nothing can be opened before it is stored.
+  // An appointment can't be opened before it is stored.
   const isSaving = isPending(meeting);
   const link = (
     <Link

@@ -14,7 +14,7 @@ import { useSelectedMeeting } from "../use-selected-meeting";
 import { MeetingRow } from "./meeting-row";
 import { useMeetingsSearch } from "./use-meetings-search";
 
-/** Meetings by the day on which they begin, in the order in which they come. */
+/** Groups meetings by the day on which they begin, keeping their order. */
 function byDay(meetings: readonly Meeting[]): Map<string, Meeting[]> {
   const days = new Map<string, Meeting[]>();
   for (const meeting of meetings) {

@@ -1,6 +1,8 @@
 import { debounce, useQueryState } from "nuqs";
 import { meetingsSearchParams } from "../meetings-params";
 
-/** The words in the address. It follows when the member pauses, so that a screen isn't prepared for each letter. */
+/**
+ * The search text in the address. It changes when the member pauses, so that a screen isn't prepared for each letter.
+ */
 export const useMeetingsSearch = () =>
   useQueryState("q", meetingsSearchParams.q.withOptions({ shallow: false, limitUrlUpdates: debounce(300) }));

@@ -11,10 +11,10 @@ export interface AppointmentDraft {
   startDate: Date;
   endDate: Date;
   participants: Participant[];
-  /** Names what is written, however often it is sent. */
+  /** Identifies the booking, however often it is sent. */
   requestId: string;
   title: string;
-  /** Where they meet, by which link, or who calls at which number. */
+  /** A place, a link, or the number at which they speak. */
   location: string;
 }
 
@@ -29,8 +29,8 @@ export const canBook = ({ startDate, endDate, title }: AppointmentDraft): boolea
 const address = z.email();
 
 /**
- * The people to choose from: without a text the chosen ones, to take them out again, else whoever it names. Letter case
- * makes nobody another person.
+ * People who can be chosen: without search text those already chosen, so that they can be removed, otherwise all who
+ * match it. Addresses that differ only in letter case are one person.
  */
 export function participantOptions(chosen: readonly Participant[], typed: string): Participant[] {
   const email = typed.trim().toLowerCase();

@@ -2,9 +2,9 @@ import { cn } from "@velto/ui/lib/parts/cn";
 import { placeInDay, type ScheduleEvent, spanStyle } from "./week";
 
 interface EventBlockProps extends Omit<ScheduleEvent, "id"> {
-  /** Midnight of the column. */
+  /** Midnight of the column's day. */
   day: Date;
-  /** Presses go through it to the time beneath. */
+  /** The draft lets presses through to the time slot beneath. */
   draft?: boolean;
 }
 
@@ -13,7 +13,7 @@ export const eventLook = (accepted: boolean): string =>
     ? "bg-app-blue-muted text-app-blue-foreground"
     : "border border-dashed border-border-strong bg-popover text-muted-foreground";
 
-/** One event in one day. */
+/** One event within one day's column. */
 export function EventBlock({ accepted, day, start, end, label, draft = false, syncError }: EventBlockProps) {
   const place = placeInDay(day, { start, end });
   if (!place) return null;

@@ -29,7 +29,7 @@ import {
 
 interface NewAppointmentProps {
   draft: AppointmentDraft;
-  /** Nobody has typed the title: what is typed first takes its place. */
+  /** The title is only suggested: the first letter that the member types replaces it. */
   isTitleSuggested?: boolean;
   onChange: (draft: AppointmentDraft) => void;
   onSave: () => void;
@@ -48,7 +48,7 @@ export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSa
   const [isListOpen, setIsListOpen] = useState(false);
   const isSubmitted = useRef(false);
   const [isSuggested] = useState(isTitleSuggested);
-  // Another time is another form.
+  // Fixed while the form is open; another time slot opens another form.
   const [openedAt] = useState(() => Date.now());
   const choose = (next: Participant[]) => {
     if (next.length === participants.length) return;
@@ -79,7 +79,7 @@ export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSa
       <Row icon={<PeopleGroupOne16 />}>
         <Combobox
           multiple
-          // One Enter too many would take somebody out.
+          // Without search text nothing is highlighted: one Enter too many would remove a participant.
           autoHighlight={search.trim() !== ""}
           open={isListOpen}
           onOpenChange={setIsListOpen}
@@ -100,7 +100,7 @@ export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSa
               aria-label="Participants"
               placeholder={participants.length === 0 ? "Enter name or email…" : undefined}
               onKeyDown={(event) => {
-                // Whoever is still naming people isn't done with the form.
+                // Enter while the member is searching for people must not submit the form.
                 if (event.key !== "Enter" || !search.trim()) return;
                 event.preventDefault();
                 event.preventBaseUIHandler();

@@ -16,7 +16,7 @@ import { getDaysForRender, scheduleEvent, spanText } from "./week";
 
 const COLUMNS = "grid grid-cols-[4rem_repeat(7,minmax(0,1fr))]";
 const HOUR_HEIGHT = 48;
-/** Hours before it are seldom wanted. */
+/** The week scrolls to this hour first. */
 const FIRST_HOUR = 8;
 
 interface ScheduleProps {
@@ -38,7 +38,7 @@ export function Schedule({
   const [week, setWeek] = useState(() => startOfWeek(new Date()));
   const today = useToday();
   const [draft, setDraft] = useState<AppointmentDraft | null>(null);
-  /** Goes along to the next time that is picked: a wrong time or a stray press costs nobody what they have typed. */
+  /** Kept when the member picks another time slot, so that a wrong slot or a stray press loses nothing typed. */
   const typed = useRef<Pick<AppointmentDraft, "title" | "participants" | "location">>(null);
   const [anchor, setAnchor] = useState<Element | null>(null);
   const [scrollArea, setScrollArea] = useState<HTMLDivElement | null>(null);
@@ -147,7 +147,7 @@ export function Schedule({
         open={draft !== null}
         onOpenChange={(isOpen, { event, reason, cancel }) => {
           if (isOpen) return;
-          // Another time moves the form there.
+          // A press on another time slot moves the form there instead of closing it.
           const target = event.target;
           const isTime = target instanceof Element && target.closest("[data-minute]") !== null;
           if (reason === "outside-press" && isTime) cancel();
@@ -163,7 +163,7 @@ export function Schedule({
             collisionBoundary={scrollArea ?? undefined}
             collisionPadding={8}
           >
-            {/* The time is no stop of the Tab key by itself, so the focus would go behind the dialog. */}
+            {/* Time slots can't be reached with the Tab key, so the focus would be lost behind the dialog. */}
             <Popover.Popup className="w-96" finalFocus={() => anchor?.closest("button") ?? true}>
               {draft && (
                 <NewAppointment

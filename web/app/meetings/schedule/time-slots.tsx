@@ -3,7 +3,7 @@ import { isToday } from "date-fns";
 import { type KeyboardEvent, memo, useRef } from "react";
 import { type RenderDay, slotBand, slotLabel, slotName, slotTime, spanStyle, TIME_SLOTS } from "./week";
 
-/** Keys move among the times of the week; the whole week is one stop on the way through the dialog. */
+/** Arrow keys move among the time slots; for the Tab key the whole week is one stop. */
 const STEPS: Record<string, readonly [days: number, slots: number]> = {
   ArrowLeft: [-1, 0],
   ArrowRight: [1, 0],
@@ -13,14 +13,14 @@ const STEPS: Record<string, readonly [days: number, slots: number]> = {
   PageDown: [0, 4],
 };
 
-/** Where the keyboard enters: today at nine, in other weeks on Monday. */
+/** The first slot for the keyboard: today at nine, in other weeks Monday at nine. */
 const ENTRY_MINUTE = 9 * 60;
 const entryDay = (days: readonly RenderDay[]): number => {
   const today = days.findIndex(({ date }) => isToday(date));
   return today < 0 ? 1 : today;
 };
 
-/** What a time is taken by: events lie over it for the eye only. */
+/** The event that takes a time slot. Events are drawn over the slots, which screen readers can't see. */
 function takenBy(time: Date, events: RenderDay["events"]): string | undefined {
   const taken = events.filter(({ start, end }) => start <= time && time < end);
   return taken.map(({ label }) => label).join(", ") || undefined;
@@ -28,11 +28,11 @@ function takenBy(time: Date, events: RenderDay["events"]): string | undefined {
 
 interface TimeSlotsProps {
   days: readonly RenderDay[];
-  /** Gets the time, and the line at which it stands. */
+  /** Gets the chosen time, and the element beside which the form opens. */
   onPick: (time: Date, anchor: Element) => void;
 }
 
-/** All times at which an appointment may begin, a cell for each quarter of an hour. */
+/** All times at which an appointment may begin, one cell per quarter of an hour. */
 export const TimeSlots = memo(function TimeSlots({ days, onPick }: TimeSlotsProps) {
   const grid = useRef<HTMLDivElement>(null);
   const entry = entryDay(days);

@@ -33,7 +33,7 @@ test.each([
   );
 });
 
-/** The days on which an event stands, or its place above them. */
+/** The columns in which an event is shown, or its row above them. */
 function placesOf(one: ScheduleEvent, week: string) {
   const { days, spanningEvents } = getDaysForRender({ selectedDate: day(week), events: [one] });
   const [spanning] = spanningEvents;
@@ -54,7 +54,7 @@ test.each([
 });
 
 test("days are calendar days on the nights when the clocks change", () => {
-  // 23 and 25 hours are a day, 24 of the long one aren't.
+  // When clocks change, a day has 23 or 25 hours; 24 hours of a long day aren't the whole day.
   expect(placesOf(event("2025-03-09T00:00", "2025-03-10T00:00"), "2025-03-09")).toBe("1-2");
   expect(placesOf(event("2025-11-02T00:00", "2025-11-03T00:00"), "2025-11-02")).toBe("1-2");
   expect(placesOf(event("2025-11-02T04:00:00Z", "2025-11-03T04:00:00Z"), "2025-11-02")).toEqual([0]);
@@ -62,7 +62,7 @@ test("days are calendar days on the nights when the clocks change", () => {
   expect(placeInDay(day("2025-03-08"), night)).toEqual({ from: 1410, to: 1440 });
   expect(placeInDay(day("2025-03-09"), night)).toEqual({ from: 0, to: 210 });
   expect(placeInDay(day("2025-03-10"), night)).toBeNull();
-  // From half past one to a quarter past one, when that hour comes again.
+  // From 1:30 to 1:15, when the clock goes back in between.
   const twice = event("2025-11-02T05:30:00Z", "2025-11-02T06:15:00Z");
   expect(placeInDay(day("2025-11-02"), twice)).toEqual({ from: 90, to: 135 });
 });

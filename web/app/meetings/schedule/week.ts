@@ -5,7 +5,7 @@ import { addDays, endOfWeek, format, isSameMonth, parse, startOfWeek } from "dat
 export const MINUTES_PER_DAY = 1440;
 const SNAP_MINUTES = 15;
 
-/** Minutes at which an appointment may begin. */
+/** Minutes of the day at which an appointment may begin. */
 export const TIME_SLOTS = Array.from({ length: MINUTES_PER_DAY / SNAP_MINUTES }, (_, slot) => slot * SNAP_MINUTES);
 
 export interface ScheduleEvent {
@@ -21,7 +21,7 @@ type StoredEvent = FunctionReturnType<typeof api.calendarEvents.listForWeek>[num
 
 const dayOf = (date: string) => parse(date, "yyyy-MM-dd", new Date());
 
-/** Whole days are those of the member's own clock. */
+/** All-day events follow the member's own clock. */
 export const scheduleEvent = ({ title, startsAt, endsAt, days, ...event }: StoredEvent): ScheduleEvent => ({
   ...event,
   label: title.trim() || "Untitled Meeting",
@@ -44,7 +44,9 @@ interface SpanningEvent extends ScheduleEvent {
 
 const touches = ({ start, end }: ScheduleEvent, day: Date) => start < addDays(day, 1) && end > day;
 
-/** A week from Sunday to Saturday. What takes a day or longer stands above the days; a day has 23 or 25 hours at times. */
+/**
+ * A week from Sunday to Saturday. Events of a day or longer are shown above the columns. Days may have 23 or 25 hours.
+ */
 export function getDaysForRender({ selectedDate, events }: { selectedDate: Date; events: readonly ScheduleEvent[] }) {
   const first = startOfWeek(selectedDate);
   const last = endOfWeek(selectedDate);
@@ -73,7 +75,7 @@ export function getDaysForRender({ selectedDate, events }: { selectedDate: Date;
 
 const minuteOf = (time: Date) => time.getHours() * 60 + time.getMinutes() + time.getSeconds() / 60;
 
-/** Where an event stands in the column of a day, in minutes; nothing when it isn't there. */
+/** The minutes that an event covers in a day's column; undefined if it isn't on that day. */
 export function placeInDay(
   day: Date,
   { start, end }: Pick<ScheduleEvent, "start" | "end">,
@@ -82,17 +84,17 @@ export function placeInDay(
   if (end <= day || start >= next || end <= start) return null;
   const from = start <= day ? 0 : minuteOf(start);
   const to = end >= next ? MINUTES_PER_DAY : minuteOf(end);
-  // In the hour that comes twice an event may end on an earlier time than it began.
+  // When the clock goes back, an event may end at an earlier time than it began.
   return to > from ? { from, to } : { from, to: Math.min(from + (+end - +start) / 60_000, MINUTES_PER_DAY) };
 }
 
-/** Where minutes of a day stand in its column. */
+/** Position and height of a span of minutes in its column. */
 export const spanStyle = ({ from, to }: { from: number; to: number }) => ({
   top: `${(from / MINUTES_PER_DAY) * 100}%`,
   height: `${((to - from) / MINUTES_PER_DAY) * 100}%`,
 });
 
-/** A press within this band means the slot. */
+/** The part of the column in which a press chooses this slot. */
 export const slotBand = (minute: number) => ({
   from: Math.max(0, minute - SNAP_MINUTES / 2),
   to: minute === TIME_SLOTS.at(-1) ? MINUTES_PER_DAY : minute + SNAP_MINUTES / 2,

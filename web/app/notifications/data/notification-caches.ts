@@ -10,7 +10,10 @@ export type NotificationRow = Page["page"][number];
 type NotificationId = Id<"notificationEvents">;
 type Change = Partial<Pick<NotificationRow, "readAt" | "archived">>;
 
-/** Changes it wherever it is loaded: lists, its own record and every badge. Activity keeps its order. */
+/**
+ * Changes a notification wherever it is loaded: in lists, its own record and the unread counts. The order of lists
+ * stays.
+ */
 export function optimisticallyUpdateNotification(
   store: OptimisticLocalStore,
   notificationId: NotificationId,
@@ -21,7 +24,7 @@ export function optimisticallyUpdateNotification(
   const after: NotificationRow = { ...before, ...change, updatedAt: Date.now() };
   store.setQuery(api.notificationEvents.get, { notificationId }, after);
 
-  /** Lists of several pages take in a row once. */
+  /** A list loaded in several pages takes in the row once. */
   const served = new Set<string>();
   for (const { args, value } of store.getAllQueries(api.notificationEvents.list)) {
     if (!value) continue;
@@ -62,7 +65,7 @@ function listIdentity({ archived, includePhone, kind, search, unreadOnly }: List
   return JSON.stringify([Boolean(archived), includePhone ?? true, kind ?? null, search ?? "", Boolean(unreadOnly)]);
 }
 
-/** Whether a page of the list reaches from before the row to after it. */
+/** Whether the page's range includes the row's place. */
 function isWithin(
   { lastEventAt }: NotificationRow,
   { paginationOpts }: ListArguments,
@@ -73,7 +76,7 @@ function isWithin(
   return beginsBefore && (isDone || (last !== undefined && last.lastEventAt <= lastEventAt));
 }
 
-/** As the change above for each loaded one, in one pass: there may be hundreds. */
+/** Like the function above, for all loaded notifications in one pass: there may be hundreds. */
 export function optimisticallyMarkAllNotificationsRead(store: OptimisticLocalStore, includePhone = true): void {
   const counts = store.getAllQueries(api.notificationEvents.getUnreadCount);
   const lists = store.getAllQueries(api.notificationEvents.list);
@@ -88,12 +91,12 @@ export function optimisticallyMarkAllNotificationsRead(store: OptimisticLocalSto
     if (value) store.setQuery(api.notificationEvents.get, args, mark(value));
   for (const { args, value } of lists) {
     if (!value) continue;
-    // Nothing joins a list by being read.
+    // A row marked as read can leave a list, but never joins one.
     const page = value.page.map(mark).filter((row) => matchesList(row, args));
     store.setQuery(api.notificationEvents.list, args, { ...value, page });
   }
 
-  // Most of them aren't loaded, so the counts can't follow from the rows alone.
+  // Most notifications aren't loaded, so the counts can't be computed from the loaded rows.
   const withoutPhone = counts.find(({ args }) => args.includePhone === false)?.value;
   for (const { args, value } of counts) {
     if (value === undefined) continue;

@@ -13,7 +13,7 @@ const { notificationEvents } = api;
 export const useNotificationEvents = (args: ListArguments<typeof notificationEvents.list>) =>
   usePaginatedQuery(notificationEvents.list, args, { initialNumItems: NOTIFICATIONS_PAGE });
 
-/** Undefined until it is there, or without an id; null when there is no such notification. */
+/** Undefined while it loads or without an id; null if the notification doesn't exist. */
 export const useInboxNotification = (notificationId: string) =>
   useQuery(notificationEvents.get, notificationId ? { notificationId } : "skip");
 
@@ -34,7 +34,10 @@ const showAllRead = optimistic<FunctionArgs<typeof notificationEvents.markAllRea
   optimisticallyMarkAllNotificationsRead(store, includePhone),
 );
 
-/** Each shows at once in lists, records and badges; a refused one fails and comes back there by itself. */
+/**
+ * Each change shows at once in lists, records and counts. If the backend refuses it, the promise rejects and the change
+ * is undone.
+ */
 export function useNotificationMutations() {
   return {
     markNotificationRead: useMutation(notificationEvents.markRead).withOptimisticUpdate(showRead),

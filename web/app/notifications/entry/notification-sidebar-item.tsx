@@ -17,11 +17,11 @@ const NotificationPopoverContent = dynamic(
   { loading: NotificationPopoverSkeleton, isSoon: true },
 );
 
-/** The bell of the rail. What happened opens beside it, over whatever screen is shown. */
+/** The bell in the rail. Its list opens beside it, over any page. */
 export function NotificationSidebarItem() {
   const [isOpened, setIsOpened] = useState(false);
   const [{ notificationId, notifications }, setLink] = useQueryStates(notificationLinkParams);
-  // A plain bell until it is known.
+  // Until the count is known, the bell has no number.
   const unread = useQuery(api.notificationEvents.getUnreadCount, {});
   useSpokenCount("Notifications", unread);
   const count = unread ?? 0;
@@ -31,7 +31,7 @@ export function NotificationSidebarItem() {
     setIsOpened(false);
     if (notifications || notificationId) void setLink(null);
   };
-  // More digits would hide the bell.
+  // A longer number would hide the bell.
   const shown = count > 99 ? "99+" : String(count);
   const Glyph = count > 0 ? BellRing : Bell;
   return (
@@ -64,7 +64,7 @@ export function NotificationSidebarItem() {
           >
             <PopoverPrimitive.Popup
               ref={popup}
-              // Its first button would show its name at once.
+              // Focusing the list's first button would show its tooltip at once.
               initialFocus={popup}
               aria-label="Notifications"
               className="flex h-144 max-h-[min(42rem,var(--available-height))] w-120 max-w-[calc(100vw-1.5rem)] origin-(--transform-origin) flex-col overflow-hidden rounded-xl bg-popover text-sm text-popover-foreground shadow-md ring-1 ring-foreground/10 transition-[scale,opacity] duration-100 outline-none data-ending-style:scale-95 data-ending-style:opacity-0 data-starting-style:scale-95 data-starting-style:opacity-0"

@@ -18,7 +18,7 @@ interface PushMessage {
   body: string;
   tag: string;
   url: string;
-  /** Of the company that it comes from, for members of several. */
+  /** The company that it belongs to, for members of several. */
   organizationId?: string;
 }
 
@@ -27,16 +27,16 @@ interface Sealed {
   body: ArrayBuffer;
 }
 
-/** What was pressed, while its company opens. */
+/** The notification that was pressed, while its company opens. */
 let followed: PushMessage | undefined;
 
-/** Shows what the backend pushes to this program as notifications of the system, also while its window is closed. */
+/** Shows what the backend pushes as notifications of the operating system, also while the window is closed. */
 export function PushMessages() {
   const subscription = useSubscription();
   const router = useRouter();
   const here = useLocation();
   const take = useMutation(api.webPushMessages.take);
-  // It may be another member's from before; the settings tell of failures.
+  // The subscription may be an earlier member's. Failures are shown in the settings.
   const status = usePushRegistration(subscription, () => undefined);
   const endpoint = status === "mine" ? subscription?.endpoint : undefined;
   const waiting = useQuery(api.webPushMessages.listMine, endpoint ? { endpoint } : "skip");
@@ -58,7 +58,7 @@ export function PushMessages() {
   });
   useEffect(() => goOn(), []);
 
-  /** They wait in the list until the backend has heard that they are shown. */
+  /** Messages stay in the list until the backend knows that they were shown. */
   const shown = useRef(new Set<string>());
   const showAll = useEffectEvent(async (messages: Sealed[]) => {
     const fresh = messages.filter(({ _id }) => !shown.current.has(_id));
@@ -71,7 +71,7 @@ export function PushMessages() {
     await take({ ids: fresh.map(({ _id }) => _id) });
   });
   useEffect(() => {
-    // What couldn't be taken waits for the next start.
+    // Messages that can't be taken now are shown at the next start.
     if (waiting) showAll(waiting).catch(() => undefined);
   }, [waiting]);
   return null;
@@ -98,12 +98,12 @@ async function open(body: ArrayBuffer): Promise<PushMessage | undefined> {
   try {
     return keys && (JSON.parse(await openPushMessage(body, keys)) as PushMessage);
   } catch {
-    // Sealed for a subscription of before.
+    // The message was encrypted for an earlier subscription.
     return undefined;
   }
 }
 
-/** Whoever has a conversation before them sees its texts come. */
+/** No notification for a text whose conversation the member has open. */
 function isSeen({ url }: PushMessage, here: RouteLocation): boolean {
   const { conversationId } = routeLocation(url, here).search;
   return document.hasFocus() && conversationId !== undefined && conversationId === here.search.conversationId;
@@ -112,7 +112,7 @@ function isSeen({ url }: PushMessage, here: RouteLocation): boolean {
 function show(message: PushMessage, follow: (message: PushMessage) => void): void {
   const { title, body, tag } = message;
   if (Notification.permission !== "granted") return;
-  // A further event on the same subject takes the place of the first, and is told again.
+  // Another event on the same subject replaces the earlier notification, and alerts again.
   const icon = document.querySelector<HTMLLinkElement>("link[rel=icon]")?.href;
   const options = { body, tag, renotify: true, ...(icon && { icon }) };
   const notification = new Notification(title, options);

@@ -57,7 +57,7 @@ export function NotificationItem({ notification, selected = false, onNavigate, o
         <div className="min-w-0 flex-1">
           <div className={cn("flex items-center gap-1.5", isUnread ? "font-medium" : "text-muted-foreground")}>
             {loanUrl ? (
-              // Covers the whole row; its buttons lie above.
+              // The link covers the whole row; the row's buttons lie above it.
               <Link href={loanUrl} onNavigate={open} className="truncate outline-none after:absolute after:inset-0">
                 {title}
               </Link>
@@ -75,7 +75,7 @@ export function NotificationItem({ notification, selected = false, onNavigate, o
           {phone && (
             <>
               <Separator orientation="vertical" className="h-4 self-center" />
-              {/* Unread until somebody was reached. */}
+              {/* The missed call stays unread until the member has reached the caller. */}
               <CallbackButton payload={phone} onCalled={onNavigate} onError={onError} />
             </>
           )}

@@ -14,7 +14,7 @@ import { useRef } from "react";
 import type { NotificationRow } from "../data/notification-caches";
 import { useNotificationActions } from "./use-notification-actions";
 
-/** One menu for all rows: thirty of them would keep the list from opening at once. */
+/** One menu for all rows: a menu for each would delay the list's opening. */
 const menu = createMenuHandle<NotificationRow>();
 const TRIGGER = "notification-menu-trigger";
 
@@ -34,7 +34,7 @@ const triggers = () => [...document.querySelectorAll<HTMLElement>(`[data-slot="$
 
 export function NotificationMenu({ onError }: { onError: (message: string) => void }) {
   const opened = useRef({ trigger: document.body, place: 0 });
-  /** What was done may have taken its row away: the next one has come to its place. */
+  /** The action may have removed its row: the next row, now in its place, gets the focus. */
   const returnFocus = () => {
     const { trigger, place } = opened.current;
     return trigger.isConnected || (triggers().at(place) ?? triggers().at(-1) ?? true);

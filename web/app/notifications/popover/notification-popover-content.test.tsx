@@ -28,7 +28,7 @@ const phone = (kind: string, more: object = {}) => ({
   payload: { kind, callId: "c", from: "+15035550152", recordingKey: "r", ...more },
 });
 
-/** The popover on these notifications; `named` is what the backend says about the one that the address names. */
+/** Opens the list with these notifications; `named` is the backend's answer for the one in the address. */
 async function open(rows: object[], notificationId = "", named: object | null = null, refuses: string[] = []) {
   for (const unreadOnly of [true, false])
     answer(

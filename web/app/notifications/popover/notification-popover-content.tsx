@@ -19,7 +19,7 @@ import { NotificationRowsSkeleton } from "./notification-popover-skeleton";
 const IN_VIEW = 11;
 
 interface NotificationPopoverContentProps {
-  /** Shown on top, read or not; may be empty. */
+  /** The notification to show first, read or unread; may be empty. */
   notificationId: string;
   onClose: () => void;
 }
@@ -31,7 +31,7 @@ export function NotificationPopoverContent({ notificationId, onClose }: Notifica
   const named = useInboxNotification(notificationId);
   const linked = named?.inApp && !named.archived ? named : undefined;
   const rows = list.results.filter(({ _id }) => _id !== linked?._id);
-  // Those out of view follow when the first ones can be read.
+  // Rows out of view are rendered after the first ones can be read.
   const drawn = useDeferredValue(Infinity, IN_VIEW);
   const itemActions = { onNavigate: onClose, onError: setError };
   const isExhausted = list.status === "Exhausted";

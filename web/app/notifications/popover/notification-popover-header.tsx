@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 
-/** Title and buttons, also while the rest loads. */
+/** Title and buttons, shown while the list still loads. */
 export function NotificationPopoverHeader({ children }: { children: ReactNode }) {
   return (
     <div className="flex h-12 shrink-0 items-center gap-1 border-b pr-2 pl-4">

@@ -1,7 +1,7 @@
 import type { NotificationRow } from "../data/notification-caches";
 import { useNotificationMutations } from "../data/use-notifications";
 
-/** What a member does with one notification; a refused change comes back by itself and is told. */
+/** What a member can do with one notification. A refused change is undone and reported. */
 export function useNotificationActions(
   { _id: notificationId, readAt }: NotificationRow,
   onError: (message: string) => void,

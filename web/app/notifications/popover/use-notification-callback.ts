@@ -10,7 +10,7 @@ interface Caller {
   displayName?: string | undefined;
 }
 
-/** Calls somebody back who called without a loan. One start at a time. */
+/** Calls a person back whose call belongs to no loan. Only one call can be started at a time. */
 export function useNotificationCallback({ phone, displayName }: Caller) {
   const { startCall } = useVoice();
   const insertOutbound = useMutation(api.voiceCalls.insertOutbound);
@@ -18,12 +18,12 @@ export function useNotificationCallback({ phone, displayName }: Caller) {
   const isReady = useVoiceState(({ receiver }) => receiver === "ready");
   const isBusy = useVoiceState(({ calls }) => Object.keys(calls).length > 0);
   const [isCalling, setIsCalling] = useState(false);
-  // Known to a second click before anything is drawn anew.
+  // A ref, so that a second click is ignored before the next render.
   const isStarting = useRef(false);
   const to = parseAnyPhone(phone)?.e164;
   const canCall = to !== undefined && isReady && !isBusy && !isCalling;
 
-  /** Whether a call was started; the telephone shows its own failures. */
+  /** Whether a call was started; the telephone reports its own failures. */
   const call = async (): Promise<boolean> => {
     if (!canCall || isStarting.current) return false;
     isStarting.current = true;

@@ -8,7 +8,7 @@ interface VoicemailPlaybackProps {
   onEnded: () => void;
 }
 
-/** Plays a voicemail in its place. Each try asks for an address of its own, since they end after minutes. */
+/** Plays a voicemail in the list. Addresses of recordings expire after minutes, so each attempt asks for a new one. */
 export function VoicemailPlayback({ notificationId, onEnded }: VoicemailPlaybackProps) {
   const [requestId, setRequestId] = useState(() => crypto.randomUUID());
   return (
@@ -28,7 +28,7 @@ function Playback({
 }: VoicemailPlaybackProps & { requestId: string; onRetry: () => void }) {
   const answer = useNotificationPlaybackUrl({ notificationId, requestId });
   const [hasFailed, setHasFailed] = useState(false);
-  // The live address is renewed with its notification; another one would begin the recording anew.
+  // The address is renewed with each live result; using the new one would start the recording again.
   const [url, setUrl] = useState<string>();
   if (!url && answer) setUrl(answer.url);
 

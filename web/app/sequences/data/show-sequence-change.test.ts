@@ -7,7 +7,7 @@ import { showSequenceChange } from "./show-sequence-change";
 const step = (id: string): OutboundSequenceStep => ({ id, type: "dial", wait: { amount: 0, unit: "minutes" } });
 const rows = [0, 1, 5].map((position, index) => ({ _id: `row ${index}`, position, step: step("abc"[index]!) }));
 
-/** The steps with their positions, once the edit shows. */
+/** The steps with their positions after the edit. */
 function after(change: SequenceChange) {
   const store = new QueryStore()
     .add(api.outboundSequences.get, { sequenceId: "s" }, { _id: "s", steps: rows })

@@ -23,14 +23,14 @@ function changedRows({ _id: sequenceId, orgId, steps: rows }: Sequence, change: 
       sequenceId,
       revision: 1,
       step,
-      // Until it is stored it has no id but that of its step.
+      // Until the step is stored, its row has the step's own id.
       _id: step.id as Row["_id"],
       position: Math.max(-1, ...rows.map(({ position }) => position)) + 1,
     };
   });
 }
 
-/** Shows an edit by the rule that the backend runs. */
+/** Shows an edit at once, by the same rule that the backend applies. */
 export function showSequenceChange(
   store: OptimisticLocalStore,
   { sequenceId, change }: { sequenceId: string; change: SequenceChange },
@@ -60,7 +60,7 @@ export function showStopRules(
 
 type Texts = { name?: string; description?: string };
 
-/** Shows a new name or description wherever the sequence is named. */
+/** Shows a new name or description in all lists and records of the sequence. */
 export function showSequenceTexts(store: OptimisticLocalStore, { id, update }: { id: string; update: Texts }): void {
   const change = { ...update, ...(update.name !== undefined && { name: update.name.trim() }), updatedAt: Date.now() };
   for (const { args, value } of store.getAllQueries(api.outboundSequences.get))

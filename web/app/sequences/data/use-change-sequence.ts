@@ -6,7 +6,7 @@ import { cachedResult } from "@/lib/data/query-client";
 import { useSave } from "@/lib/data/use-save";
 import { showSequenceChange } from "./show-sequence-change";
 
-/** What an edit is about: an older one is never offered again after a newer one. */
+/** Identifies what an edit changes, so that a retry of an older edit is never offered after a newer one. */
 function subjectOf(change: SequenceChange): string {
   if (change.type === "addStep") return `${change.step.id}:add`;
   const field = change.type === "editEmail" ? (change.subject === undefined ? "body" : "subject") : change.type;
@@ -14,12 +14,12 @@ function subjectOf(change: SequenceChange): string {
 }
 
 /**
- * Sends the edits of one sequence, each by itself and at once; promises whether it was stored. `shown` is the step as it
- * stood there before.
+ * Sends each edit of a sequence at once, and resolves to whether it was stored. `shown` is the step as the member saw
+ * it before the edit.
  */
 export type ChangeSequence = (change: SequenceChange, shown?: OutboundSequenceStep) => Promise<boolean>;
 
-/** What was written into a step that a colleague has removed meanwhile goes into a new one, if its writer wants that. */
+/** A colleague has removed the step meanwhile: offers the member to put their text into a new one. */
 function offerStep(step: OutboundSequenceStep, sequenceId: string, add: () => void): void {
   const { name = "this sequence" } = cachedResult(api.outboundSequences.get, { sequenceId }) ?? {};
   const id = `removed ${step.id}`;

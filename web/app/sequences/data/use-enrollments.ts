@@ -7,7 +7,7 @@ import { failureSentence } from "@/lib/data/readable-error";
 interface EnrollmentRequest {
   sequenceId: string;
   loanId: string;
-  /** Stays the same when it is sent again. */
+  /** The same for each attempt, so that the backend enrols the loan once. */
   requestId: string;
   loanLabel: string;
   startedAt: number;
@@ -17,7 +17,7 @@ export type EnrollmentAttempt = EnrollmentRequest & ({ kind: "pending" } | { kin
 
 export type Enroll = (request: EnrollmentRequest) => Promise<Id<"sequenceRuns"> | null>;
 
-/** Enrolments made on this screen, as long as they are under way or have failed. */
+/** Enrolments started on this page that are under way or have failed. */
 export function useEnrollOutboundSequence(): { attempts: EnrollmentAttempt[]; enrollOutboundSequence: Enroll } {
   const enroll = useMutation(api.outboundSequences.enroll);
   const [attempts, setAttempts] = useState<EnrollmentAttempt[]>([]);

@@ -1,6 +1,6 @@
 import { Accessibility, type Draggable, type Droppable } from "@dnd-kit/dom";
 
-/** What the column tells of a step while it is moved. */
+/** What screen readers hear about a step while it is moved. */
 export interface MovedStep extends Record<string, unknown> {
   label: string;
   /** Place in the whole sequence, from 0. */
@@ -28,5 +28,5 @@ const texts: ConstructorParameters<typeof Accessibility>[1] = {
   },
 };
 
-/** The same for ears as the line between the steps for eyes: the library itself would name ids. */
+/** Tells screen readers where the step would land. The library's own texts would read out ids. */
 export const dragAnnouncements = Accessibility.configure(texts);

@@ -4,7 +4,7 @@ import { Switch, SwitchField } from "@velto/ui/components/switch";
 import { useSave } from "@/lib/data/use-save";
 import { showForNewLeads } from "../data/show-sequence-change";
 
-/** Each new lead that a source brings then enters the sequence by itself. */
+/** While it is on, each new lead of a source enters the sequence by itself. */
 export function NewLeadsSwitch({ sequenceId, isOn }: { sequenceId: string; isOn: boolean }) {
   const save = useSave(api.outboundSequences.setForNewLeads, {
     title: "Couldn't Save Sequence",

@@ -18,7 +18,7 @@ import { SequenceDraggableStep } from "./sequence-draggable-step";
 import { newStep, STEP_KINDS } from "./step-kinds";
 import { useSequenceReorderAnimation } from "./use-sequence-reorder-animation";
 
-// A press that doesn't move opens the step; only Space picks it up, so that Enter opens it too.
+// A press without movement opens the step. Only Space picks a step up, so that Enter can open it.
 const sensors = [
   PointerSensor.configure({ activationConstraints: [new PointerActivationConstraints.Distance({ value: 5 })] }),
   KeyboardSensor.configure({
@@ -41,7 +41,9 @@ const modifiers = [
 
 const plugins = defaultPreset.plugins.map((plugin) => (plugin === Accessibility ? dragAnnouncements : plugin));
 
-/** All that the column shows of a step. Its texts change with every letter that somebody types beside it. */
+/**
+ * The fields that the column shows of a step. The step's text, which changes with each typed letter, isn't among them.
+ */
 export type StepOutline = Pick<OutboundSequenceStep, "id" | "type" | "wait">;
 
 interface SequenceBuilderProps {
@@ -56,7 +58,7 @@ export function SequenceBuilder({ steps, selectedId, onSelect, changeSequence }:
   const order = JSON.stringify(steps.map(({ id }) => id));
   const { containerRef, captureLayout, cancelAnimation } = useSequenceReorderAnimation(order);
 
-  // A step that went to another day is a new element: the keyboard stays with it.
+  // A step moved to another day is a new element: it needs the focus again.
   const movedByKeys = useRef<string>(undefined);
   useLayoutEffect(() => {
     const moved = containerRef.current?.querySelector(`[data-sequence-layout-id="step:${movedByKeys.current}"] button`);

@@ -33,7 +33,7 @@ export const SequenceHeader = ({ children, action }: { children: ReactNode; acti
   </div>
 );
 
-/** The controls go with the chosen step: the keyboard goes on in the column. */
+/** The controls disappear with the chosen step, so the focus returns to the column. */
 const leaveControls = (place: string) =>
   handOverFocus(
     document.activeElement!,
@@ -51,10 +51,13 @@ export function SequenceCanvas() {
   const steps = sequence.steps.map(({ step }) => step);
 
   const outline = JSON.stringify(steps.map(({ id, type, wait }) => ({ id, type, wait })));
-  // The same objects as long as nothing of them changes, so that the column isn't drawn with every letter.
+  // Keeps the same objects while nothing in them changes, so that the column isn't rendered with each typed letter.
   const outlined = JSON.parse(outline) as StepOutline[];
 
-  /** Its run opens by itself, unless somebody looks at another one by then: a press on "Stop Run" would mean that. */
+  /**
+   * The new run opens by itself, unless the member has opened another one meanwhile: their next press on "Stop Run"
+   * must stop the run that they see.
+   */
   const enroll: Enroll = async (request) => {
     const id = await enrollOutboundSequence(request);
     if (id) selectRun((shown) => (shown === runId ? id : shown));

@@ -41,8 +41,8 @@ const TEXT = "input, textarea, [contenteditable=true]";
 const liesOverSteps = (panel: Element) => getComputedStyle(panel).position === "absolute";
 
 /**
- * Everything about one step. In a narrow window it covers the steps, and only while one is chosen: then the keyboard goes
- * on in it, and Escape leads back. In a text Escape does nothing, since whoever types would go on typing into nowhere.
+ * All settings of one step. In a narrow window the panel covers the column while a step is chosen: it takes the focus,
+ * and Escape closes it. Not from a text field, where the member would go on typing into nothing.
  */
 export function SequenceControls({ orgId, step, onChange, onClose, onDelete }: SequenceControlsProps) {
   const panel = useRef<HTMLElement>(null);
@@ -51,7 +51,7 @@ export function SequenceControls({ orgId, step, onChange, onClose, onDelete }: S
     if (stepId && panel.current && liesOverSteps(panel.current)) panel.current.focus();
   }, [stepId]);
   return (
-    // Keys reach the panel from the controls in it.
+    // Receives keys from the controls in it.
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <aside
       ref={panel}

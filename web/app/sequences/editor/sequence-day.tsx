@@ -23,7 +23,7 @@ const ROW = "flex items-center gap-2.5 text-sm font-medium [&_svg]:size-4 [&_svg
 
 type SequenceDayItemProps = ComponentProps<"button"> & { icon: ReactNode; label: string };
 
-/** A step as one presses it. */
+/** A step as a button. */
 export const SequenceDayItem = ({ icon, label, className, ...props }: SequenceDayItemProps) => (
   <SettingsCardPanel
     isInteractive
@@ -43,7 +43,7 @@ export const SequenceDayItem = ({ icon, label, className, ...props }: SequenceDa
   </SettingsCardPanel>
 );
 
-/** The wait before a step that begins no new day. */
+/** The wait before a step on the same day. */
 export const SequenceDayDelay = ({ text, className, ...props }: ComponentProps<"button"> & { text: string }) => (
   <button
     type="button"

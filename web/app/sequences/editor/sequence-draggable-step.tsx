@@ -9,12 +9,12 @@ interface StepData extends MovedStep {
   indicatorIcon: ReactNode;
 }
 
-// Without the kit's own sorting: rows stay where they are until the step is dropped.
+// The library's sorting is left out: rows stay in place until the step is dropped.
 const plugins = [SortableKeyboardPlugin];
 
 type SequenceDraggableStepProps = Omit<ComponentProps<typeof SequenceDayItem>, "id"> & {
   id: string;
-  /** Place in the whole sequence. */
+  /** Place in the whole sequence, from 0. */
   index: number;
   indicatorIcon: ReactNode;
 };
@@ -38,7 +38,7 @@ export function SequenceDraggableStep({ id, index, indicatorIcon, ...props }: Se
   );
 }
 
-/** Says on which side of a row the dragged step would land. */
+/** Shows on which side of a row the dragged step would land. */
 const DropIndicator = ({ icon, isAbove }: { icon: ReactNode; isAbove: boolean }) => (
   <div
     aria-hidden="true"

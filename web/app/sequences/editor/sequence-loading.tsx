@@ -1,7 +1,7 @@
 import { Skeleton } from "@velto/ui/components/skeleton";
 import { SequenceHeader } from "./sequence-canvas";
 
-/** The frame of a sequence that is still to come. */
+/** The frame of a sequence that is loading. */
 export function SequenceLoading() {
   return (
     <div aria-busy="true" aria-label="Loading sequence" className="flex min-h-0 flex-1 flex-col" role="status">

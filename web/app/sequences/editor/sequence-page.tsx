@@ -39,7 +39,7 @@ export const SequencePage = preloadable<SequenceProps>(function SequencePage({ p
   );
 });
 
-/** The way back, and the name as it is being typed. */
+/** The link back to the list, and the sequence's name as it is being typed. */
 export const SequenceCrumbsPage = preloadable<SequenceProps>(function SequenceCrumbsPage({ params: { sequenceId } }) {
   return (
     <PreloadBoundary preloads={[queryPreload(api.outboundSequences.get, { sequenceId })]}>
@@ -71,7 +71,7 @@ export const SequenceCrumbsPage = preloadable<SequenceProps>(function SequenceCr
 
 const SequenceName = () => useFastQuery(api.outboundSequences.get)?.name || "Sequence";
 
-/** An old one among the others would send borrowers last year's offer. */
+/** Sequences can be deleted: an old one left among the others would send borrowers last year's offer. */
 function DeleteSequence() {
   const sequence = useFastQuery(api.outboundSequences.get);
   const router = useRouter();
@@ -79,7 +79,7 @@ function DeleteSequence() {
     title: "Couldn't Delete Sequence",
     advice: "Try deleting it again.",
   });
-  // A colleague may have deleted it meanwhile.
+  // A colleague may have deleted the sequence meanwhile.
   if (!sequence) return null;
   const onDelete = () => {
     router.push("/workspace/sequences");

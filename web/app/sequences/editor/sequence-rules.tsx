@@ -8,7 +8,7 @@ import { useQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { showStopRules } from "../data/show-sequence-change";
 
-/** When the outreach of one sequence ends by itself. */
+/** Opens the rules that end this sequence's outreach. */
 export const openSequenceRules = (sequenceId: string) =>
   globalDialog.openWithPayload({
     title: "Rules of Engagement",

@@ -25,11 +25,11 @@ function useSaveText(id: string, title: string, shown: Texts) {
 
 interface TextInputProps {
   sequenceId: string;
-  /** What is stored. */
+  /** The stored text. */
   value: string;
 }
 
-/** Saved as it is typed. What others type meanwhile doesn't replace it. */
+/** Saved while the member types. What colleagues type meanwhile doesn't replace it. */
 export function TitleInput({ sequenceId, value: stored }: TextInputProps) {
   const { text, change, focusProps } = useOwnText(stored);
   const save = useSaveText(sequenceId, "Couldn't Save Sequence Name", { name: stored });

@@ -10,7 +10,7 @@ type Kind = OutboundSequenceStep["type"];
 interface StepKind {
   label: string;
   icon: ReactNode;
-  /** Solid, for the small mark at the place where a dragged step would land. */
+  /** A solid icon for the small mark where a dragged step would land. */
   indicatorIcon: ReactNode;
 }
 
@@ -24,7 +24,7 @@ export const STEP_KINDS: Record<Kind, StepKind> = {
   sms: { label: "Send a Text", icon: <BubbleTextSix16 />, indicatorIcon: <MessageCircle className="fill-current" /> },
 };
 
-/** A new step waits for nothing and says nothing yet. */
+/** A new step has no delay and no text. */
 export function newStep(type: Kind): OutboundSequenceStep {
   const common = { id: crypto.randomUUID(), wait: { amount: 0, unit: "minutes" as const } };
   switch (type) {

@@ -11,7 +11,7 @@ interface Place {
   y: number;
 }
 
-/** Where the marked elements are, seen from the container. */
+/** Positions of the marked elements, relative to the container. */
 export function measureLayout(container: HTMLElement): Place[] {
   const origin = container.getBoundingClientRect();
   return [...container.querySelectorAll<HTMLElement>(layoutSelector)].map((element) => {
@@ -20,7 +20,7 @@ export function measureLayout(container: HTMLElement): Place[] {
   });
 }
 
-/** Lets rows slide to their new places after a step was dropped. `stepOrder` tells when the order has changed. */
+/** Animates rows to their new places after a step was dropped. `stepOrder` changes with the order. */
 export function useSequenceReorderAnimation(stepOrder: string) {
   const containerRef = useRef<HTMLDivElement>(null);
   const pending = useRef<{ stepOrder: string; places: Map<string, Place> }>(undefined);

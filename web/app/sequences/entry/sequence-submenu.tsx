@@ -57,7 +57,9 @@ const Note = ({ children }: { children: string }) => (
 
 const PAGE = 20;
 
-/** All sequences, read while the menu around them is open: a submenu keeps the size with which it opens. */
+/**
+ * All sequences. They are loaded while the parent menu is open, because a submenu keeps the size with which it opens.
+ */
 export function AddToSequence({ onChoose }: { onChoose: (sequence: SequenceChoice) => void }) {
   const { results, status, loadMore } = usePaginatedQuery(api.outboundSequences.list, {}, { initialNumItems: PAGE });
   return (

@@ -3,7 +3,7 @@ import type { OptimisticLocalStore } from "convex/browser";
 
 const REASON = "Stopped manually";
 
-/** Shows a run as stopped. What isn't running stays as it is. */
+/** Shows a running run as stopped; other runs stay as they are. */
 export function showStoppedRun(store: OptimisticLocalStore, runId: string): void {
   const finishedAt = Date.now();
   const stopped = { exitReason: REASON, finishedAt, status: "exited" as const };

@@ -18,7 +18,7 @@ export function StopRunDialog({ runId, loanLabel, status }: StopRunDialogProps) 
   const [isAsking, setIsAsking] = useState(false);
   const [error, setError] = useFailureLine(`Couldn't Stop Run of ${loanLabel}`);
   const button = useRef<HTMLButtonElement>(null);
-  /** Once the run has ended the button is gone: the one after it is at hand. */
+  /** Once the run has stopped, this button is gone: the control after it gets the focus. */
   const next = useRef<HTMLElement | null>(null);
   const stop = useSave(api.outboundSequences.stopRun, {
     show: (store) => showStoppedRun(store, runId),

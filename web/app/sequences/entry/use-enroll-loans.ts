@@ -5,13 +5,13 @@ import { failureSentence } from "@/lib/data/readable-error";
 
 interface Enrolled<LoanId> {
   added: LoanId[];
-  /** With the reason of each. */
+  /** Loans that were refused, each with its reason. */
   refused: { loanId: LoanId; reason: string }[];
 }
 
 /**
- * Puts loans into a sequence, one after the other. One that is refused keeps nobody else out: people were written to by then,
- * and would be again by a second try for all. A second try for one names it by its first request.
+ * Enrols loans one by one, so that a refused loan doesn't keep the others out. Retrying all would write to the enrolled
+ * borrowers again: a retry therefore reuses each loan's first request id.
  */
 export function useEnrollLoans() {
   const enroll = useMutation(api.outboundSequences.enroll);

@@ -14,7 +14,7 @@ export const openNewSequence = (onCreate: (name: string) => void) =>
     content: <NewSequenceForm onCreate={onCreate} />,
   });
 
-/** Closes at once: the list shows what becomes of it. */
+/** Closes at once: the list shows whether the sequence was stored. */
 function NewSequenceForm({ onCreate }: { onCreate: (name: string) => void }) {
   const [name, setName] = useState("");
   const trimmed = name.trim();

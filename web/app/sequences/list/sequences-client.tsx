@@ -74,7 +74,7 @@ function useNewSequence(onCreate: Create): () => void {
 
 const NewSequence = ({ onCreate }: { onCreate: Create }) => <NewSequenceButton onClick={useNewSequence(onCreate)} />;
 
-/** What was just made shows before the list itself is there. */
+/** A new sequence is shown even while the list itself is loading. */
 function PendingSequenceTable({ onRetry }: { onRetry: Create }) {
   const pending = pendingSequences.useRows([], useOrganizationId());
   return <SequencesTable loading rows={pendingRows(pending, onRetry)} />;

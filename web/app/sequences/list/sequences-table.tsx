@@ -49,7 +49,7 @@ const helper = createAppColumnHelper<SequenceTableRow>();
 const columns = helper.columns([
   helper.accessor("name", {
     header: "Name",
-    // Their order is the backend's: more may come.
+    // The backend sorts the list, and not all pages may be loaded.
     enableSorting: false,
     width: "fill",
     minWidth: 120,

@@ -10,7 +10,7 @@ const badges = [TemplateTag, Generation, TemplatePopover];
 
 const EXTENSIONS: Record<Channel, Extensions> = {
   sms: [PlainText, ...badges],
-  // In a letter an emoji is a character like others.
+  // In letters an emoji is an ordinary character.
   email: [...getEditorKit({ enableEmoticons: false }).filter(({ name }) => name !== "emoji"), ...badges],
 };
 
@@ -28,13 +28,13 @@ const wordsOf = ({ text = "", content = [] }: JSONContent): string => text + con
 
 let latest: { body: string; type: Channel; content: JSONContent } | undefined;
 
-/** The document of a stored message, read once for the editor and the preview beside it. */
+/** The document of a stored message, parsed once for editor and preview. */
 export function readMessage(body: string, type: Channel): JSONContent {
   if (latest?.body !== body || latest.type !== type) latest = { body, type, content: read(body, type) };
   return latest.content;
 }
 
-/** What no editor of today can show is shown as its plain words. */
+/** A document that the present editor can't show becomes plain text. */
 function read(body: string, type: Channel): JSONContent {
   const content = parseMessage(body) as JSONContent;
   try {

@@ -1,6 +1,6 @@
 import type { SequenceLoanContext } from "@velto/sequences/sequence-text";
 
-/** The loan that previews are written for. Its people are invented. */
+/** The loan with which previews are written. Its people are invented. */
 export const sampleSequenceLoanContext: SequenceLoanContext = {
   "activeLoanSetup.borrowerGoals":
     "Use home equity to renovate the kitchen and consolidate high-interest credit card debt",

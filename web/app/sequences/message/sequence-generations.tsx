@@ -12,7 +12,7 @@ import { desktopFetch } from "@/lib/desktop-fetch";
 
 const KEPT = 1_800_000;
 
-/** Written texts cost time and money: they are kept beside the backend's data, and never asked for again by themselves. */
+/** Generated texts cost time and money: they have a cache of their own and are never fetched again by themselves. */
 const createTextCache = () =>
   new QueryClient({
     defaultOptions: {
@@ -29,7 +29,7 @@ const createTextCache = () =>
 
 const TextCache = createContext<QueryClient | null>(null);
 
-/** One memory of written texts for all sequences that are opened one after the other. */
+/** One cache of generated texts for all sequences that are opened one after the other. */
 export function SequenceGenerationProvider({ children }: { children?: ReactNode }) {
   const [cache] = useState(createTextCache);
   return <TextCache value={cache}>{children}</TextCache>;
@@ -53,7 +53,7 @@ export function sequenceGenerationQuery(orgId: string, given: SequenceTextInput)
 
 export interface GenerationState {
   text?: string | undefined;
-  /** Only its officer may send it. */
+  /** Only the officer may send this text. */
   isHeld?: boolean | undefined;
   hasFailed: boolean;
   isWriting: boolean;
@@ -65,8 +65,8 @@ const SETTLED = 800;
 const wishOf = ({ id, input: { channel, prompt } }: Generation) => JSON.stringify([id, channel, prompt]);
 
 /**
- * The texts of a preview's passages. A passage is written anew some time after its instructions were changed for the last
- * time; for the words around it only when somebody asks.
+ * The texts of a preview's generated passages. A passage is written again some time after its instructions have
+ * changed; when only the words around it change, not until the member asks.
  */
 export function useSequenceGenerations(orgId: string, generations: Generation[]) {
   const cache = use(TextCache);

@@ -22,7 +22,8 @@ interface SequenceMessageEditorProps {
   body: string;
   type: Channel;
   /**
-   * Gets the whole document as text after a pause in typing, and when somebody leaves; also as it was when they began.
+   * Gets the whole document as text after a pause in typing and when the member leaves the field, together with the
+   * text as it was when they began.
    */
   onChange: (body: string, before: string) => Promise<boolean>;
 }

@@ -19,13 +19,13 @@ const SILENT = new Set(["doc", "paragraph", "hardBreak"]);
 export const hasPreviewContent = ({ type = "", text = "", content = [] }: JSONContent): boolean =>
   (type === "text" ? text.trim() !== "" : !SILENT.has(type)) || content.some(hasPreviewContent);
 
-/** Passages that nothing takes the place of. */
+/** Removes passages that have no fallback text. */
 const withoutFallback = ({ type, attrs, content = [] }: JSONContent): string[] => [
   ...(type === "generation" && !String(attrs?.fallback ?? "").trim() ? [String(attrs?.id)] : []),
   ...content.flatMap(withoutFallback),
 ];
 
-/** A passage as it was written for the sample loan. */
+/** A passage as written for the sample loan. */
 export function SequenceGenerationPreview({ id, fallback }: { id: string; fallback: string }) {
   const state = use(Generations).get(id);
   const text = state?.text ?? (fallback.trim() ? fallback : undefined);
@@ -69,7 +69,7 @@ interface SequenceMessagePreviewProps {
 
 /** The message as a borrower would get it. */
 export function SequenceMessagePreview({ orgId, ...current }: SequenceMessagePreviewProps) {
-  // Whoever types doesn't wait for it.
+  // Typing doesn't wait for the preview.
   const body = useDeferredValue(current.body);
   const type = useDeferredValue(current.type);
   const subject = useDeferredValue(current.subject);
@@ -85,7 +85,7 @@ export function SequenceMessagePreview({ orgId, ...current }: SequenceMessagePre
   }, [body, type, subject]);
   const { generations, isFetching, refresh } = useSequenceGenerations(orgId, message.generations);
   const isDraft = message.needed.some((id) => generations.get(id)?.isHeld);
-  // What only the officer may send leaves as its fallback, where it has one.
+  // A passage that only the officer may send is replaced by its fallback text, if it has one.
   const leaving = new Map(
     [...generations].map(([id, state]) => [id, state.isHeld && !isDraft ? { ...state, text: undefined } : state]),
   );

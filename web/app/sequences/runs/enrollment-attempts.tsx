@@ -9,7 +9,7 @@ interface EnrollmentAttemptsProps {
   enroll: Enroll;
 }
 
-/** Enrolments that haven't become a run. */
+/** Enrolments that haven't become runs yet. */
 export function EnrollmentAttempts({ attempts, enroll }: EnrollmentAttemptsProps) {
   if (attempts.length === 0) return null;
   return (

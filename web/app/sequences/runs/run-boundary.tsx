@@ -3,7 +3,7 @@ import { Button } from "@velto/ui/components/button";
 import type { ReactNode } from "react";
 import { ErrorBoundary } from "react-error-boundary";
 
-/** A failed part of the runs says so in its own place. */
+/** If a part of the runs fails, only that part shows an error. */
 export const RunBoundary = ({ label, children }: { label: string; children: ReactNode }) => (
   <QueryErrorResetBoundary>
     {({ reset }) => (

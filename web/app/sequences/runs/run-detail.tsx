@@ -23,7 +23,7 @@ const outcomeLabels: Record<SequenceRunStep["kind"], string> = {
   waiting: "Waiting",
 };
 
-/** One loan's way through the sequence, as it goes on. */
+/** The steps of one loan's run, live. */
 export function RunDetail({ runId, onClose }: { runId: string; onClose: () => void }) {
   const run = useFastQuery(api.outboundSequences.getRun, { runId });
   if (run === null)

@@ -3,9 +3,9 @@ import type { ReactNode } from "react";
 interface RunItemProps {
   title: ReactNode;
   details: ReactNode;
-  /** A line of its own below. */
+  /** A second line. */
   note?: ReactNode;
-  /** State and actions, at the end. */
+  /** State and actions, at the end of the row. */
   children: ReactNode;
 }
 

@@ -16,7 +16,7 @@ const runLabels: Record<Status, string> = {
   running: "Running",
 };
 
-/** One that waits for somebody doesn't run. */
+/** A run that waits for a member isn't shown as running. */
 export const RunStatus = ({ status, paused }: { status: Status; paused: boolean }) => (
   <Badge color={status === "failed" ? "red" : status !== "running" ? "zinc" : paused ? "yellow" : "green"}>
     {status === "running" && paused ? "Paused" : runLabels[status]}
@@ -27,7 +27,7 @@ interface RunListProps {
   sequenceId: string;
   selectedRunId: string | undefined;
   onSelectRun: (runId: string) => void;
-  /** Nothing else stands above that would contradict it. */
+  /** False while enrolments are shown above, which an empty state would contradict. */
   showEmpty: boolean;
 }
 

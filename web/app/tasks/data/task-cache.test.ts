@@ -83,7 +83,7 @@ test("a reply shows at once, cut between characters, and brings its task to the 
   const { lists, task, history } = shown(store, own);
   expect(withoutTimes({ lists, task })).toEqual(withoutTimes({ lists: expected.lists, task: expected.task }));
   const [stored] = expected.history.page;
-  // Where it went comes with the answer.
+  // Which channel the reply took is known with the answer.
   expect(withoutTimes(history.page)).toEqual(withoutTimes([{ ...stored, _id: "pending:r1", address: undefined }]));
 });
 

@@ -7,12 +7,12 @@ export type TaskMessage = FunctionReturnType<typeof api.tasks.history>["page"][n
 
 const PREVIEW = 280;
 
-/** Cut like the stored one, which holds whole characters only. */
+/** Cut like the stored preview, at a whole character. */
 const previewOf = (text: string) => text.slice(0, PREVIEW).replace(/[\uD800-\uDBFF]$/, "");
 
 /**
- * Changes a task wherever it is shown. It leaves every list and comes back on top of the one for its status, if it is the
- * viewer's own.
+ * Changes a task in all loaded lists. It leaves them and returns at the top of the list for its new status, if it
+ * belongs to the viewer.
  */
 export function updateTaskCache(store: OptimisticLocalStore, taskId: string, update: Partial<Task>): void {
   let changed: Task | undefined;

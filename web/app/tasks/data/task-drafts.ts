@@ -5,9 +5,9 @@ export type Medium = TaskMessage["medium"];
 
 type Drafts = Partial<Record<Medium, string>>;
 
-/** Replies that somebody writes, each in its own channel. */
+/** The unsent replies to a task, one per channel. */
 export const useTaskDrafts = (taskId: string) => useDraft<Drafts>(`task:${taskId}`, {});
 
-/** A text that was written for them stands in its channel until they change it. */
+/** A reply drafted by the program is shown in its channel until the member changes it. */
 export const withDraft = (typed: Drafts, draft: Task["draft"]): Drafts =>
   draft ? { [draft.medium]: draft.text, ...typed } : typed;

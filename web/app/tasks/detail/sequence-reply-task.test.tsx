@@ -70,7 +70,7 @@ test("a refused reply stays and is sent again as the same one, an edited one as 
   await send.click();
   await expect.element(field).toHaveValue("");
   await expect.element(field).toHaveFocus();
-  // Begun anew, the same words answer something else.
+  // The same words typed again answer another message.
   await userEvent.type(field, "Hello{Enter}");
   await expect.poll(() => sent.map(({ text }) => text)).toEqual(["Hello", "Hello", "Hello Ada", "Hello"]);
   expect(sent.map((one) => sent.findIndex(({ requestId }) => requestId === one.requestId))).toEqual([0, 0, 2, 3]);

@@ -16,14 +16,14 @@ interface SequenceReplyTaskProps {
   onBack: () => void;
 }
 
-/** What a borrower answered to a sequence, and the place to write back. */
+/** A borrower's answer to a sequence, with a field for the reply. */
 export function SequenceReplyTask({ task, initialMedium, onBack }: SequenceReplyTaskProps) {
   const { replyChannels, canReply, cannotReplyReason, draft } = task;
   const [chosen, setChosen] = useState(initialMedium);
-  /** Unsent texts wait in their own channel. */
+  /** Each channel keeps its own unsent text. */
   const [typed, setTyped] = useTaskDrafts(task._id);
   const written = withDraft(typed, draft);
-  /** Whoever empties the field doesn't want the draft back. */
+  /** A member who empties the field doesn't want the draft back. */
   const nothing = draft && "";
   const medium = replyChannels.includes(chosen) ? chosen : replyChannels[0];
   return (

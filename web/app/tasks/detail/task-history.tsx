@@ -63,7 +63,7 @@ function SequenceMessage({ message, contactName }: { message: TaskMessage; conta
   const isIncoming = direction === "inbound";
   const align = isIncoming ? "start" : "end";
   const name = formatPhone(senderName || (isIncoming ? contactName : "Sequence"));
-  // Whoever shares a name with a borrower, or says so, is told from them by it.
+  // The sender's number or address, which tells a borrower from other people of the same name.
   const way = address && formatPhone(address);
   return (
     <Message align={align}>

@@ -29,8 +29,8 @@ interface TaskReplyComposerProps {
 const without = (reply: string) => (text: string) => text.replace(reply, () => "");
 
 /**
- * Replies whose answers were lost with the program come back as one text. Each goes as itself, or their borrower would read
- * them all again.
+ * Replies whose result was unknown when the program ended come back as one text. Each is sent as its own reply again;
+ * sent as one, the borrower would get them all twice.
  */
 function repliesIn(text: string, unanswered: readonly string[]): string[] {
   const first = unanswered.find((reply) => text.startsWith(`${reply}\n`));
@@ -38,31 +38,31 @@ function repliesIn(text: string, unanswered: readonly string[]): string[] {
 }
 
 /**
- * Whoever goes on writing while a reply is on its way writes the next one. `text` begins with what hasn't arrived yet, in
- * case it never does.
+ * A member can write the next reply while one is being sent. `text` begins with the replies that haven't arrived yet,
+ * in case they never do.
  */
 export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskReplyComposerProps) {
   const sendReply = useMutation(api.tasks.sendReply).withOptimisticUpdate(shown);
   const placeText = usePlaceText();
   const [sending, setSending] = useState<readonly string[]>([]);
   const [error, setError] = useFailureLine(`Reply to ${formatPhone(task.contactName)} Not Sent`);
-  /** The same text sent again, after a failure or from a task that was opened anew, is the same reply: it arrives once. */
+  /** The same text sent again, after a failure or from a reopened task, has the same request id: it arrives once. */
   const { idOf, forget, unanswered } = useRequestIds(`${medium}:${task._id}`);
   const label = MEDIUM_LABELS[medium];
   const from = medium === "sms" ? task.smsFrom : task.emailFrom;
   const written = sending.reduce((rest, reply) => without(reply)(rest), text);
   const write = (next: string) => {
-    // Begun anew, the same words are another reply.
+    // The same words typed anew are another reply.
     if (!written && sending.length === 0) forget();
     onTextChange(() => sending.join("") + next);
   };
   const trimmed = written.trim();
-  // A letter has paragraphs.
+  // Letters have paragraphs, so Enter alone begins a new line there.
   const send = useSendingKeys(medium === "email" ? "mod+enter" : undefined);
 
   const field = useRef<HTMLTextAreaElement>(null);
   const button = useRef<HTMLButtonElement>(null);
-  // Who presses a task types the answer next; who comes by arrow keys goes on through the list.
+  // A member who clicks a task writes the answer next; one who uses arrow keys goes on through the list.
   useLayoutEffect(() => {
     if (document.activeElement?.matches("main [aria-current=page]:not(:focus-visible)")) field.current?.focus();
   }, [task._id]);
@@ -75,7 +75,7 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
     setError(null);
     write(lines.join(""));
     setSending([...sending, ...lines]);
-    // Without a text the button is off.
+    // Without text the button is disabled and would lose the focus.
     if (button.current) handOverFocus(button.current, field.current);
     await Promise.all(replies.map(deliver));
   };
@@ -86,7 +86,7 @@ export function TaskReplyComposer({ task, medium, text, onTextChange }: TaskRepl
     const end = () => setSending((others) => others.toSpliced(others.indexOf(reply), 1));
     try {
       await sendReply({ taskId: task._id, medium, requestId, text, placedAt: await placeText() });
-      // At once, or a letter typed in between would bring it back.
+      // Synchronously: a letter typed in between would bring the old text back.
       flushSync(() => {
         end();
         onTextChange(without(reply));

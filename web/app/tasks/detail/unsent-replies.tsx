@@ -6,11 +6,14 @@ import { type Medium, useTaskDrafts, withDraft } from "../data/task-drafts";
 interface UnsentRepliesProps {
   taskId: string;
   draft?: Task["draft"];
-  /** Those that have a field of their own. */
+  /** Channels that have a field of their own. */
   replyChannels?: readonly Medium[];
 }
 
-/** The task may go to a colleague, or its borrower say "STOP", while somebody writes: the words stand nowhere else. */
+/**
+ * While a member writes, the task may be given to a colleague, or its borrower may text "STOP". The unsent words are
+ * stored nowhere else, so they are shown here.
+ */
 export function UnsentReplies({ taskId, draft, replyChannels = [] }: UnsentRepliesProps) {
   const [typed] = useTaskDrafts(taskId);
   const replies = withDraft(typed, draft);

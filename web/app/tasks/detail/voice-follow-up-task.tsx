@@ -18,14 +18,14 @@ interface VoiceFollowUpTaskProps {
   onBack: () => void;
 }
 
-/** Why nobody can be called now. */
+/** The reason why the member can't call now. */
 function hintFor(hasNumber: boolean, isReady: boolean, isBusy: boolean): string | undefined {
   if (!hasNumber) return "This caller’s number is unavailable for callbacks.";
   if (!isReady) return "Connect your phone to call back.";
   return isBusy ? "Finish your current call to call back." : undefined;
 }
 
-/** Somebody called and found nobody. */
+/** A missed call or voicemail to call back. */
 export function VoiceFollowUpTask({ task, source, onBack }: VoiceFollowUpTaskProps) {
   const { _id: taskId, contactName: displayName, lastInboundAt, lastMessagePreview, hasVoicemail } = task;
   const { startCall } = useVoice();

@@ -5,7 +5,7 @@ import { StopRunDialog } from "@/app/sequences/entry/stop-run-dialog";
 import { useQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 
-/** Sequences that the borrower's answer has paused. Nobody else would think of them again. */
+/** Sequences paused by the borrower's answer. They only go on when a member resumes them, so the task shows them. */
 export function WaitingSequences({ taskId }: { taskId: string }) {
   const runs = useQuery(api.tasks.waitingRuns, { taskId }) ?? [];
   const resumeRun = useSave(api.outboundSequences.resumeRun, { title: "Unable to Resume Sequence Run" });

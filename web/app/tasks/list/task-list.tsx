@@ -42,7 +42,7 @@ export function TaskList({ status, selectedId, onSelect }: TaskListProps) {
               selected={task._id === selectedId}
               href={serializeTaskParams("/tasks", { status, taskId: task._id })}
               onSelect={() => {
-                // Whoever presses it writes the answer next.
+                // A member who clicks a task writes the answer next, so show what the list knows at once.
                 showKnown(api.tasks.get, { taskId: task._id }, task);
                 onSelect(task._id);
               }}
