@@ -4,14 +4,14 @@ import { useQuery } from "@/lib/data/queries";
 import { Link } from "@/lib/navigation/link";
 
 interface AboutLoanProps {
-  /** Somebody is on one loan. */
+  /** The contact whom the record is about. A contact belongs to one loan. */
   contactId?: string | undefined;
-  /** What it is about, where nobody is known. */
+  /** The loan that the record is about, if no contact is known. */
   loanId?: string | undefined;
   children: ReactNode;
 }
 
-/** The name at the top of a text, mail, task or meeting: it leads to the loan, for whoever may open that. */
+/** The name at the top of a text, mail, task or meeting. It links to the loan for members who may open that loan. */
 export function AboutLoan({ contactId, loanId, children }: AboutLoanProps) {
   const loanKey = useQuery(api.loans.keyAbout, contactId || loanId ? { contactId, loanId } : "skip");
   if (!loanKey) return children;

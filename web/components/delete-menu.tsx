@@ -14,16 +14,16 @@ import {
 import { type ReactNode, useState } from "react";
 
 interface DeleteMenuProps {
-  /** What goes: "View". */
+  /** The record's kind, such as "View". */
   noun: string;
-  /** What that means for others. */
+  /** What the deletion means for others. */
   children: ReactNode;
   onDelete: () => void;
-  /** "end" for what stands at the end of a row. */
+  /** "end" if the menu is at the end of a row. */
   align?: "start" | "end";
 }
 
-/** Beside the name of what a page shows. Deleting is seldom meant, so it is asked about. */
+/** A menu beside a page's title. Deletions are confirmed, since they are seldom meant. */
 export function DeleteMenu({ noun, children, onDelete, align = "start" }: DeleteMenuProps) {
   const [isAsking, setIsAsking] = useState(false);
   return (

@@ -7,7 +7,7 @@ interface DottedRowProps {
   children: ReactNode;
 }
 
-/** Short facts in a row that may wrap, with a dot between two of a line. The dot that would begin a line is cut off. */
+/** Short facts in a row that may wrap, with dots between them. A dot at the beginning of a line is cut off. */
 export const DottedRow = ({ dot = "·", className, children }: DottedRowProps) => (
   <span className={cn("block max-w-full overflow-x-clip", className)}>
     <span className="-ms-4 flex flex-wrap items-center">

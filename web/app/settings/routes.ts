@@ -9,7 +9,7 @@ const settingsSidebar: Level = {
   component: screen(() => import("./sidebar/settings-sidebar-layout"), "SettingsSidebarLayout"),
 };
 
-/** The letter's designer fills the window, and scrolls by itself. */
+/** The letter designer fills the window and scrolls by itself. */
 const letterLoading: Level = {
   loading: screen(() => import("./pre-approval-letter/pre-approval-letter-loading"), "PreApprovalLetterLoading"),
 };
@@ -25,7 +25,7 @@ const settingsPage = <Module, Name extends keyof Module & string>(
 const conditions = () => import("./conditions/collection/conditions-page");
 type ConditionsScreen = keyof Awaited<ReturnType<typeof conditions>>;
 
-/** Templates of conditions take the window's width, with their tabs below the top bar. */
+/** Pages for condition templates use the window's full width, with their tabs below the top bar. */
 const conditionsPage = (path: string, name: ConditionsScreen, loading: ConditionsScreen): Entry => ({
   path: `/settings/conditions${path}`,
   component: screen(conditions, name),
@@ -36,7 +36,7 @@ const connectedAccounts = () => import("./connected-accounts/connected-accounts-
 const integrationSkeletons = () => import("./integrations/integration-skeletons");
 const integrations = () => import("./integrations/integration-page");
 
-/** The page of one outside service, with its own placeholder. */
+/** The page of one outside service, with its own loading view. */
 const integrationPage = (
   slug: string,
   name: keyof Awaited<ReturnType<typeof integrations>>,

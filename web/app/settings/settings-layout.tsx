@@ -4,17 +4,17 @@ import { Crossfade } from "@/components/layout/crossfade";
 import { preloadable } from "@/lib/data/preloadable";
 import { usePathname } from "@/lib/navigation/router-context";
 
-/** The second level of every settings page. */
+/** The layout around every settings page. */
 export const SettingsLayout = preloadable(function SettingsLayout({ children }: { children?: ReactNode }) {
   return <SettingsScroller>{children}</SettingsScroller>;
 });
 
-/** Stays from one page to the next, which begins at its top. */
+/** The scroll area is kept from page to page, and each page begins at its top. */
 function SettingsScroller({ children }: { children?: ReactNode }) {
   const viewport = useRef<HTMLDivElement>(null);
   const pathname = usePathname();
   useLayoutEffect(() => {
-    // What scrolling gives back is no way to undo it.
+    // In braces: React would call a returned value as the clean-up.
     viewport.current?.scrollTo(0, 0);
   }, [pathname]);
   return (

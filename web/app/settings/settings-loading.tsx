@@ -11,7 +11,7 @@ import { preloadable } from "@/lib/data/preloadable";
 
 const ROWS = ["w-32", "w-44", "w-28", "w-36"];
 
-/** Stands in for any settings page while it loads. */
+/** Shown while any settings page loads. */
 export const SettingsLoading = preloadable(function SettingsLoading() {
   return (
     <SettingsShell aria-busy>

@@ -12,15 +12,15 @@ import { type FocusEvent, type MouseEvent, useRef } from "react";
 import "./canvas.css";
 import { FIT, useCanvasView } from "./use-canvas-view";
 
-/** Around each drawing and its controls: they share one view. Two drawings need two. */
+/** Wraps a drawing and its controls, which share one view. Two drawings need two providers. */
 export const CanvasProvider = ReactFlowProvider;
 
 export type CanvasProps<NodeType extends Node, EdgeType extends Edge> = ReactFlowProps<NodeType, EdgeType> & {
-  /** Pointer, wheel and touch move and zoom the drawing. Its buttons always do. */
+  /** Whether pointer, wheel and touch move and zoom the drawing. Its zoom buttons always work. */
   isMovable: boolean;
 };
 
-/** Around the boxes. Beyond it the wheel would take them all out of sight. */
+/** Space around the boxes. The drawing can't be moved further, so that the boxes never leave the view. */
 const ROOM = 100;
 
 function reachOf(nodes: Node[]): CoordinateExtent {
@@ -32,8 +32,8 @@ function reachOf(nodes: Node[]): CoordinateExtent {
 }
 
 /**
- * Draws boxes and their connections on a plane that is moved and zoomed. Nothing on it is moved, chosen or connected by
- * hand; what a box offers is its own. Controls on it have the classes `nodrag nopan`.
+ * Draws boxes and their connections on a plane that can be moved and zoomed. The boxes themselves can't be moved,
+ * selected or connected by hand. Controls on the drawing have the classes `nodrag nopan`.
  */
 export function Canvas<NodeType extends Node = Node, EdgeType extends Edge = Edge>({
   isMovable,
@@ -43,13 +43,14 @@ export function Canvas<NodeType extends Node = Node, EdgeType extends Edge = Edg
 }: CanvasProps<NodeType, EdgeType>) {
   const { reveal } = useCanvasView();
   const followFocus = ({ target }: FocusEvent) => {
-    // Whoever clicks sees what is clicked.
+    // An element that was clicked is visible already; only move the drawing for keyboard focus.
     if (target.matches(":focus-visible") && target.closest(".react-flow__viewport")) reveal(target);
   };
   const press = useRef({ x: 0, y: 0 });
   const ignoreDrags = (event: MouseEvent) => {
     const distance = Math.hypot(event.clientX - press.current.x, event.clientY - press.current.y);
-    // Whoever pulls at a locked drawing doesn't want to open what is under the pointer. Keys have no place.
+    // A member who drags across a locked drawing doesn't want to open the box under the pointer. Clicks by keyboard
+    // have no position.
     if (event.detail > 0 && distance > 4) event.stopPropagation();
   };
   return (

@@ -1,12 +1,12 @@
 import { useReactFlow } from "@xyflow/react";
 import { useReducedMotion } from "motion/react";
 
-/** A small drawing isn't blown up, and a little air stays around it. */
+/** A small drawing isn't enlarged, and a margin stays around it. */
 export const FIT = { maxZoom: 1, padding: "12%" } as const;
 
 const MARGIN = 24;
 
-/** How far something must move to lie between two edges; its beginning counts when it is too long. */
+/** How far an element must move to lie between two edges. If it is too long, its beginning is shown. */
 const distanceInto = (start: number, end: number, from: number, to: number): number =>
   start < from + MARGIN ? from + MARGIN - start : Math.max(Math.min(0, to - MARGIN - end), from + MARGIN - start);
 
@@ -21,7 +21,7 @@ export function useCanvasView() {
     /** Moves the drawing as little as needed to show one of its elements. */
     reveal: (element: Element) => {
       const canvas = element.closest(".react-flow")!;
-      // The engine has scrolled towards the focus by then, in boxes that the drawing doesn't know to be moved.
+      // The browser has scrolled containers towards the focused element already, which the drawing doesn't know about.
       for (let part = element.parentElement; part && canvas.contains(part); part = part.parentElement)
         part.scrollTo({ top: 0, left: 0, behavior: "instant" });
       const view = canvas.getBoundingClientRect();

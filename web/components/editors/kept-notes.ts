@@ -8,17 +8,17 @@ export interface KeptNotes {
   unsent: UnsentText;
 }
 
-/** The places of this page's editors, which send what is theirs. */
+/** Storage keys of editors in this window, which still send their own text. */
 const own = new Set<string>();
 
-/** A place on the disk for what one editor of notes hasn't sent. */
+/** Storage on the disk for the unsent text of one editor of notes. */
 export function keepNotes(id: string): (unsent: UnsentText | undefined) => void {
   const { key, set } = storeDraft(`${SUBJECT}${id}:${crypto.randomUUID()}`);
   own.add(key);
   return (unsent) => set(unsent && ({ id, unsent } satisfies KeptNotes));
 }
 
-/** What editors hadn't sent when the program ended; told once. */
+/** Texts that editors had not sent when the program ended; returned once. */
 export const takeKeptNotes = () =>
   storedDrafts(SUBJECT).flatMap(({ key, value, forget }) => {
     if (own.has(key)) return [];

@@ -22,10 +22,10 @@ const staticOptions: StaticOptions = {
   nodeMapping: { mention: ({ node }) => <UserMentionBadge attrs={node.attrs} /> },
 };
 
-/** How much of a text a notice quotes. */
+/** How much of an unsaved text a notice quotes. */
 const SHOWN = 300;
 
-/** Tells of what couldn't be stored. Whoever has to sign in again has it sent by then. */
+/** Reports text that couldn't be stored. After a new sign-in the text is sent by itself, so that needs no notice. */
 export const onSyncError = (error: Error, lostWords?: string): true | undefined => {
   if (isSessionEnded(error)) return true;
   const failure = { type: "error", title: "Could Not Sync Note" };
@@ -34,7 +34,8 @@ export const onSyncError = (error: Error, lostWords?: string): true | undefined 
     toastManager.add({ ...failure, id: "notes", description });
     return undefined;
   }
-  // The loan may have gone to a colleague meanwhile: its page is closed, and the words stand nowhere else.
+  // The loan may have been given to a colleague: then its page is closed, and this notice is the only place that holds
+  // the words.
   toastManager.close("notes");
   toastManager.add({
     ...failure,
@@ -61,20 +62,20 @@ const links = LinkOpening.configure({ open: followLink });
 /** Everything that notes may hold. */
 export const notesKit = (options: { enableEmoticons: boolean }): Extensions => [...getEditorKit(options), UserMention];
 
-/** An empty text still has a paragraph to write in; every editor must begin with the very same document. */
+/** An empty text still needs a paragraph to write in, and all editors must begin with an identical document. */
 const firstDocument = (markdown: string, extensions: Extensions): JSONContent =>
   markdown.trim() ? readMarkdown(markdown, extensions) : { type: "doc", content: [{ type: "paragraph" }] };
 
 export interface NotesEditorProps {
   documentId: string;
-  /** Text of notes that nobody has written in yet. */
+  /** The text of notes that were never edited. */
   markdown?: string;
   syncApi: SyncApi;
 }
 
 export function NotesEditorContent({ documentId, markdown = "", syncApi }: NotesEditorProps) {
   const enableEmoticons = useMemberPreferences()?.convertEmoticons !== false;
-  // Of this editor alone: the one that is opened next begins from the stored text.
+  // Storage for this editor alone: the next editor begins from the stored text.
   const [kept] = useState(() => keepNotes(documentId));
   const [kit] = useState(() => notesKit({ enableEmoticons }));
   const { extension, initialContent } = useTiptapSync(documentId, () => firstDocument(markdown, kit), {

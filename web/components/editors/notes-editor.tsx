@@ -6,7 +6,9 @@ const NotesEditorContent = lazy(async () => {
   return { default: module.NotesEditorContent };
 });
 
-/** Notes that several members write at once. The route declares the reads `getSnapshot` and `latestVersion`. */
+/**
+ * Notes that several members can edit at the same time. The route declares the reads `getSnapshot` and `latestVersion`.
+ */
 export function NotesEditor({ loading, ...props }: NotesEditorProps & { loading?: ReactNode }) {
   return (
     <Suspense key={props.documentId} fallback={loading}>

@@ -4,7 +4,7 @@ import { sendUnsentText } from "@velto/editor/sync/unsent-text";
 import type { takeKeptNotes } from "./kept-notes";
 import { notesKit, onSyncError } from "./notes-editor-content";
 
-/** Hands them over as an editor does that was closed. They stay on the disk until they have arrived. */
+/** Sends texts that were kept on the disk. They stay there until the backend has them. */
 export function sendKeptNotes(client: SyncClient, syncApi: SyncApi, kept: ReturnType<typeof takeKeptNotes>): void {
   const schema = getSchema(notesKit({ enableEmoticons: false }));
   for (const { id, unsent, forget } of kept)

@@ -2,7 +2,7 @@ import { ReactRenderer } from "@tiptap/react";
 import type { SuggestionKeyDownProps, SuggestionOptions, SuggestionProps } from "@tiptap/suggestion";
 import type { ComponentType, Ref } from "react";
 
-/** The editor keeps the focus and hands its keys over. */
+/** The editor keeps the focus and passes its keys to the list. */
 export interface SuggestionListKeys {
   onKeyDown: (props: Pick<SuggestionKeyDownProps, "event">) => boolean;
 }
@@ -12,7 +12,7 @@ export type SuggestionListProps<Item, Attributes> = Pick<
   "items" | "command" | "editor"
 > & { ref?: Ref<SuggestionListKeys> };
 
-/** Shows the list beside the letters that were typed after a trigger. */
+/** Shows the list beside the letters typed after a trigger character. */
 export const renderSuggestions =
   <Item, Attributes>(
     List: ComponentType<SuggestionListProps<Item, Attributes>>,
@@ -30,7 +30,8 @@ export const renderSuggestions =
       onStart(props) {
         const { items, command, editor } = props;
         list = new ReactRenderer(List, { editor, props: { items, command, editor }, className: "z-50" });
-        // A panel around the editor closes with a press outside of it: there the list belongs into the panel.
+        // A panel around the editor closes when the member presses outside of it: there the list is rendered inside the
+        // panel.
         editor.view.dom.closest("[data-generation-popup]")?.append(list.element);
         unmount = props.mount(list.element);
       },

@@ -1,7 +1,7 @@
 import { type MouseEvent, type Ref, useImperativeHandle, useState } from "react";
 import type { SuggestionListKeys } from "./suggestion-list";
 
-/** Which of the items is highlighted, by the pointer or by keys that the editor hands over. */
+/** The highlighted item of a suggestion list, chosen by the pointer or by keys that the editor passes on. */
 export function useSuggested<Item>(
   items: readonly Item[],
   choose: (item: Item) => void,

@@ -14,8 +14,8 @@ export interface TiptapSyncOptions extends Omit<SyncOptions, "watch"> {
 const asError = (value: unknown) => (value instanceof Error ? value : new Error(String(value)));
 
 /**
- * Opens a shared document, and makes it when there is none. Mount the component that uses this afresh for each document:
- * what it opened with stays.
+ * Opens a shared document, creating it if needed. The component needs a new key for each document, because it keeps the
+ * one with which it was mounted.
  */
 export function useTiptapSync(
   id: string,

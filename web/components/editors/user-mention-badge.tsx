@@ -6,7 +6,10 @@ import { userMentionBadgeVariants } from "./user-mention-colors";
 
 const text = (value: unknown): string | undefined => (typeof value === "string" ? value : undefined);
 
-/** A picture that comes along whole. Invitations hold texts of strangers, whom an address would tell who reads them. */
+/**
+ * Only pictures stored in the text itself. Invitations may hold text by strangers, and loading a picture from its
+ * server would tell them who reads it.
+ */
 const pictureIn = (value: unknown) => (text(value)?.startsWith("data:image/") ? text(value) : undefined);
 
 /** A mentioned member as a chip. */

@@ -1,6 +1,8 @@
 import type { AppColor } from "@velto/utils/app-color";
 
-/** Ground, text and hovered ground of a mention, for the chip and for the letters typed after the trigger. */
+/**
+ * Background, text and hover colours of a mention, for its badge and for the letters typed after the trigger character.
+ */
 export const userMentionColorVariants: Readonly<Record<AppColor, string>> = {
   gray: "[--mention-bg:--alpha(var(--color-zinc-600)/10%)] [--mention-hover:--alpha(var(--color-zinc-600)/20%)] [--mention-text:var(--color-zinc-700)] dark:[--mention-bg:--alpha(var(--color-white)/5%)] dark:[--mention-hover:--alpha(var(--color-white)/10%)] dark:[--mention-text:var(--color-zinc-400)]",
   green:

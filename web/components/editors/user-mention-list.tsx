@@ -18,12 +18,12 @@ export interface MentionAttributes {
   imageUrl?: string | undefined;
 }
 
-/** Members to choose from, beside the text. The keys come from the editor, which keeps the focus. */
+/** A list of members beside the text. The editor keeps the focus and passes its keys on. */
 export function UserMentionList({ items, command, editor, ref }: SuggestionListProps<MentionItem, MentionAttributes>) {
   const choose = ({ id, name, imageUrl }: MentionItem) => command({ id, imageUrl, label: name });
   const { index, buttonProps } = useSuggested(items, choose, ref);
 
-  // The letters typed after the trigger take the colour of whoever is highlighted.
+  // The typed letters take the colour of the highlighted member.
   const highlighted = items[index]?.id;
   useEffect(() => {
     const classes = userMentionColorVariants[highlighted === undefined ? "gray" : colorOf(highlighted)].split(" ");

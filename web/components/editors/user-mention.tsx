@@ -12,10 +12,10 @@ import { UserMentionBadge } from "./user-mention-badge";
 import { userMentionBadgeClassName } from "./user-mention-colors";
 import { type MentionItem, UserMentionList } from "./user-mention-list";
 
-/** More aren't read through. */
+/** The list shows no more members than this. */
 const MOST = 8;
 
-/** Colleagues whose name holds what was typed; every screen with notes reads them anyway. */
+/** Colleagues whose name contains the typed text. Pages with notes have loaded all members already. */
 function colleagues(typed: string): MentionItem[] {
   const members = cachedResult(api.organizationMemberships.list, {}) ?? [];
   const named = members.filter((member) => !member.isRemoved && holdsTyped([memberName(member)], typed));

@@ -17,7 +17,7 @@ const IGNORED = { autoComplete: "off", "data-1p-ignore": "true" };
 
 const optionText = ({ formattedAddress = "" }: AddressOption) => formattedAddress;
 
-/** What choosing a suggestion writes, in this order. */
+/** The fields that a chosen suggestion fills, in this order. */
 const optionValues = ({
   number = "",
   street = "",
@@ -46,9 +46,9 @@ export const AddressFields = withFieldGroup({
   defaultValues: { streetAddress: "", city: "", county: "", state: "", zip: "" },
   props: { ignorePasswordManager: false, label: "" } as AddressFieldsProps,
   render: function AddressFields({ group, ignorePasswordManager, label }) {
-    // No service suggests addresses yet: whoever began with the search would wait for an answer.
+    // No service suggests addresses yet, so the form begins with the separate fields: a search would find nothing.
     const [isManual, setIsManual] = useState(true);
-    // The pressed button goes with its form, so the focus moves on to the first box of the other one.
+    // The pressed button disappears with its part of the form, so the focus moves to the first field of the other part.
     const [hasSwitched, setHasSwitched] = useState(false);
     const switchTo = (manual: boolean) => {
       setIsManual(manual);
@@ -57,7 +57,7 @@ export const AddressFields = withFieldGroup({
     const [isOpen, setIsOpen] = useState(false);
     const { addressOptions, searchString, setSearchString } = useAddressAutocomplete();
     const enterManually = () => {
-      // A search that found nothing is the address as far as it was typed.
+      // A search without a result becomes the street address, as far as it was typed.
       if (searchString && !group.state.values.streetAddress) group.setFieldValue("streetAddress", searchString);
       group.setFieldValue("county", "");
       switchTo(true);
@@ -68,7 +68,7 @@ export const AddressFields = withFieldGroup({
     const goOn = useEffectEvent(() => {
       if (!isManual && searchString.trim() && !group.state.values.streetAddress) enterManually();
     });
-    // Whoever has typed an address and sends the form is asked for the parts that are missing.
+    // If the member sends the form with only a typed address, the separate fields open and ask for the missing parts.
     useEffect(() => {
       if (attempts > 0) goOn();
     }, [attempts]);
@@ -83,14 +83,14 @@ export const AddressFields = withFieldGroup({
             items={addressOptions}
             itemToStringValue={optionText}
             mode="both"
-            // An open list without entries would still take the page around it from screen readers.
+            // An open list without entries would still hide the page around it from screen readers.
             open={isOpen && addressOptions.length > 0}
             onOpenChange={setIsOpen}
             required
             value={searchString}
             onValueChange={(text, { reason }) => {
               setSearchString(text);
-              // Else the form would go out with the address before, which nobody sees any more.
+              // Otherwise the form would send the previous address, which is no longer visible.
               if (reason.startsWith("input")) group.setFieldValue("streetAddress", "");
             }}
           >
@@ -131,7 +131,7 @@ export const AddressFields = withFieldGroup({
               </Autocomplete.Positioner>
             </Autocomplete.Portal>
           </Autocomplete.Root>
-          {/* The fields themselves are out of sight, so their messages stand here. */}
+          {/* The fields themselves are hidden, so their errors are shown here. */}
           <group.AppField name="streetAddress">{() => <FieldErrors />}</group.AppField>
           <group.AppField name="city">{() => <FieldErrors />}</group.AppField>
           <group.AppField name="state">{() => <FieldErrors />}</group.AppField>

@@ -1,4 +1,4 @@
 import { createFormHookContexts } from "@tanstack/react-form";
 
-// Apart from the factory, which registers the fields that read these contexts.
+// In a file of its own, because the form factory imports the fields, and these import the contexts.
 export const { fieldContext, formContext, useFieldContext, useFormContext } = createFormHookContexts();

@@ -77,12 +77,12 @@ test("errors show after the first submit, also for an address still being search
 
   await userEvent.click(page.getByRole("button", { name: "Search" }));
   await userEvent.type(page.getByPlaceholder("Search for an address…"), "12 Elm St");
-  // Nothing was found for it: the form goes on with its parts.
+  // The search finds no address: the form goes on with the separate fields.
   await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("textbox", { name: "Address" })).toHaveValue("12 Elm St");
   await userEvent.fill(page.getByRole("textbox", { name: "ZIP Code" }), "441140123");
   await expect.element(page.getByRole("textbox", { name: "ZIP Code" })).toHaveValue("44114-0123");
-  // Searched for anew, the address before isn't sent behind what stands there now.
+  // After a new search, the previous address must not be sent.
   await userEvent.click(page.getByRole("button", { name: "Search" }));
   await userEvent.fill(page.getByPlaceholder("Search for an address…"), "14 Elm St");
   await userEvent.keyboard("{Enter}");

@@ -1,4 +1,4 @@
-/** Validators give texts, issues with a message, or lists of them. */
+/** Validators return texts, issues with a message, or lists of them. */
 function messagesOf(error: unknown): string[] {
   if (typeof error === "string") return error ? [error] : [];
   if (Array.isArray(error)) return error.flatMap(messagesOf);

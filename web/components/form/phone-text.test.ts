@@ -7,7 +7,7 @@ import { arrangePhone, PHONE_LENGTH, readPastedPhone, readPhone } from "./phone-
 const isDigit = /\d/;
 const digitsOf = (text: string) => text.replace(/\D/g, "");
 
-/** What a key makes of the text, before anything arranges it; "<" takes the character before the caret, ">" the next. */
+/** The text after a key, before it is formatted. "<" is Backspace, ">" is Delete. */
 function press({ text, caret }: { text: string; caret: number }, key: string) {
   if (key === "<")
     return { text: text.slice(0, Math.max(0, caret - 1)) + text.slice(caret), caret: Math.max(0, caret - 1) };
@@ -50,7 +50,7 @@ test.each([
   ["(216) 555-0123", { value: "+12165550123" }],
   ["1 216 555 0123", { value: "+12165550123" }],
   ["+44 20 7946 0958", { value: "+442079460958" }],
-  // Ten digits, but not ours.
+  // Ten digits, but a foreign number.
   ["+49 30 123456", { value: "+4930123456" }],
   [" ", { value: "" }],
   ["(216) 55", { value: "(216) 55", isUnfinished: true }],

@@ -4,11 +4,11 @@ import { useFormContext } from "./contexts";
 
 export type SubscribeButtonProps = {
   label: ReactNode;
-  /** Something outside the form is still under way. */
+  /** Keeps the button busy while work outside the form is still going on. */
   isPending?: boolean;
 };
 
-/** Submits the form around it, once at a time. */
+/** Submits the surrounding form, once at a time. */
 export function SubscribeButton({ label, isPending = false }: SubscribeButtonProps) {
   const form = useFormContext();
   return (

@@ -9,7 +9,10 @@ interface ZipStateQuestionProps {
   onChange: (state: StateCode) => void;
 }
 
-/** Below an address whose ZIP code belongs to another state: nearly always a slip, and some places do lie so. */
+/**
+ * Shown below an address whose ZIP code belongs to another state. That is nearly always a slip, but some ZIP codes
+ * cross a border.
+ */
 export function ZipStateQuestion({ zip = "", state, onChange }: ZipStateQuestionProps) {
   const other = stateOfZip(zip);
   if (!state || !other || other === state.toLowerCase()) return null;

@@ -4,14 +4,14 @@ export interface AmountMaskOptions {
   prefix?: string;
   suffix?: string;
   isGrouped?: boolean;
-  /** No more can be typed. */
+  /** The most decimals that can be typed. */
   decimals?: number;
-  /** Shows all of them once the input is left. */
+  /** Whether all decimals are shown once the member has left the input. */
   isFixed?: boolean;
   allowNegative?: boolean;
 }
 
-/** An amount as plain numeric text. Only what keeps it one can be typed. */
+/** A mask for amounts, stored as plain numeric text. Other characters can't be typed. */
 export function amountMask({
   prefix = "",
   suffix = "",

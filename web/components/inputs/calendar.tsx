@@ -13,7 +13,7 @@ const NAVIGATION = cn(
   "aria-disabled:pointer-events-none aria-disabled:opacity-64 rtl:[&_svg]:rotate-180 [&_svg]:size-4",
 );
 
-/** The marks of a day lie on its cell, its look on the button inside. */
+/** The cell of a day has its attributes, the button inside it the styles. */
 const DAY_BUTTON = cn(
   BUTTON,
   "in-[[data-selected]:not(.range-middle)]:bg-primary! in-[[data-selected]:not(.range-middle)]:text-primary-foreground!",
@@ -55,7 +55,7 @@ function Chevron({ className, orientation }: ChevronProps) {
   return <Icon className={cn("size-4", className)} aria-hidden="true" />;
 }
 
-/** The caller's classes come after the calendar's own, for the parts that it styles. */
+/** Adds the caller's classes after the calendar's own. */
 function mergeClasses(own: Partial<ClassNames>, given: Partial<ClassNames> = {}): Partial<ClassNames> {
   return Object.fromEntries(
     Object.entries(own).map(([part, classes]) => [part, cn(classes, given[part as keyof ClassNames])]),
@@ -66,7 +66,7 @@ const MONTH_NAMES = localFormat({ month: "short" });
 
 export type CalendarProps = DayPickerProps;
 
-/** A month to pick days from. */
+/** A month in which a day can be chosen. */
 export function Calendar({
   className,
   classNames,

@@ -14,7 +14,7 @@ export interface ChipsPickerItem<Value extends string> {
   value: Value;
   label: string;
   icon?: ReactNode;
-  /** Finds the item as well: "tx" for Texas. */
+  /** A short code that finds the item, too: "tx" for Texas. */
   code?: string;
 }
 
@@ -26,7 +26,7 @@ interface ChipsPickerProps<Value extends string> {
   onChange: (values: Value[]) => void;
 }
 
-/** Several of a list, each of them a chip. In a form it is `field.ChipsField`. */
+/** Chooses several items of a list, shown as chips. Forms use `field.ChipsField`. */
 export function ChipsPicker<Value extends string>({ label, items, chosen, onChange }: ChipsPickerProps<Value>) {
   const value = items.filter((item) => chosen.includes(item.value));
   return (

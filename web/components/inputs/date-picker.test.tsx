@@ -30,7 +30,7 @@ it.each([
   ["1984-03-23", "1/5{Enter}2/6/1990", "1984-01-05", "1990-02-06"],
   ["1984-03-23", "1/2/1985{Backspace}6", "1986-01-02"],
   ["1984-03-23", "1/23{Backspace}/1985", "1985-01-02"],
-  // A blank would open the browser's own calendar.
+  // A space would open the browser's own calendar.
   ["1984-03-23", " 1 2 1985 ", "1985-01-02"],
   ["1984-03-23", "1/2/27"],
   ["1984-03-23", "2/30/1985"],
@@ -39,7 +39,7 @@ it.each([
   await enterMonth();
   await userEvent.keyboard(keys);
   input.blur();
-  // What is refused isn't taken later, when somebody only passes by.
+  // Refused text isn't stored later, when the member only passes through the field.
   input.focus();
   input.blur();
   expect(reports).toEqual(stored);

@@ -9,26 +9,32 @@ import { readDate, writeDate } from "./date-text";
 import { useDateText } from "./use-date-text";
 
 export type DatePickerProps = {
-  /** Names the input and its calendar, where no text beside them does. */
+  /** Names the input and its calendar if there is no visible label. */
   label?: string;
-  /** "2024-05-01", or empty. Read when the field first shows, unless it is live. */
+  /** "2024-05-01", or empty. Read when the field is first shown, unless `isLive` is set. */
   value: string;
-  /** Follows the value while nobody edits it. */
+  /** Whether the field follows the value while nobody edits it. */
   isLive?: boolean;
-  /** Told whole dates, and the empty text once the date is cleared: when the edit ends, or a day is picked. */
+  /**
+   * Called with complete dates, and with an empty text once the date is cleared: when the edit ends, or a day is
+   * chosen.
+   */
   onValueChange?: (value: string) => void;
-  /** Told at the same moment: half a date is no value that a page could hold. May promise whether it was stored. */
+  /**
+   * Called at the same moment, for values that are stored: half a date is never passed. May resolve to whether the
+   * value was stored.
+   */
   onValueCommitted?: (value: string) => Promise<boolean> | void;
 };
 
-/** A date to type, to paste or to pick from a calendar. */
+/** A date that is typed, pasted or chosen from a calendar. */
 export function DatePicker({ label, value, isLive = false, onValueChange, onValueCommitted }: DatePickerProps) {
   const [initial] = useState(value);
   const [month, setMonth] = useState(() => readDate(value) ?? new Date());
   const refusalId = useId();
   const popup = useRef<HTMLDivElement>(null);
   const trigger = useRef<HTMLButtonElement>(null);
-  /** The one day that is a stop: the arrows lead from it to the others. */
+  /** The only day that the Tab key reaches; arrow keys lead from it to the others. */
   const focusedDay = () => popup.current?.querySelector<HTMLElement>("[role=gridcell] button[tabindex='0']");
   const name = label ? `Select ${label}` : "Select date";
   const { date, refusal, pick, inputProps } = useDateText({
@@ -53,13 +59,14 @@ export function DatePicker({ label, value, isLive = false, onValueChange, onValu
           aria-describedby={refusal && refusalId}
           className="[&_input::-webkit-calendar-picker-indicator]:hidden"
           {...inputProps}
-          // No date here is the member's own.
+          // These dates are never the member's own, so the browser mustn't suggest any.
           autoComplete="off"
           data-1p-ignore="true"
           onClick={(event) => event.stopPropagation()}
         />
         <InputGroupAddon align="inline-end">
-          {/* No stop of the Tab key: who has typed the date means the next field. Alt+Down opens the calendar from there. */}
+          {/* Skipped by the Tab key: after typing a date, the member wants the next field. Alt+Down opens the
+              calendar from the input. */}
           <Popover.Trigger
             ref={trigger}
             tabIndex={-1}

@@ -6,7 +6,7 @@ const UNFINISHED = "Enter the whole date with a four-digit year, such as 05/01/2
 test.each([
   ["02302025", undefined, "February 2025 has no day 30."],
   ["2/29/2025", "2024-03-14", "February 2025 has no day 29."],
-  // Only the day was typed, or only the month.
+  // Only the day or the month was typed.
   ["31", "2024-04-14", "April 2024 has no day 31."],
   ["6", "2024-05-31", "June 2024 has no day 31."],
   ["0230", undefined, UNFINISHED],

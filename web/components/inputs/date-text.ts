@@ -9,23 +9,26 @@ const UNFINISHED = "Enter the whole date with a four-digit year, such as 05/01/2
 
 export const writeDate = (date: Date | undefined): string => (date ? format(date, STORED) : "");
 
-/** While a year is typed the input gives 0002, 0020 and 0202 on the way to 2024. */
+/** While a year is typed, the input reports 0002, 0020 and 0202 before 2024. */
 export function readDate(text: string, pattern = STORED): Date | undefined {
   const date = parse(text, pattern, new Date(2000, 0));
   return isValid(date) && date.getFullYear() >= 1000 ? date : undefined;
 }
 
-/** Keys that are a whole date by themselves, whichever part of the input they began in. */
+/** Typed keys that are a complete date, in whichever part of the input they began. */
 export const readTypedDate = (keys: string): Date | undefined =>
   readDate(keys, "MMddyyyy") ?? readDate(keys.replaceAll(/[.-]/g, "/"), "M/d/yyyy");
 
-/** The greatest value of month, day and year, in the order in which the input has them. */
+/** Maximum values of month, day and year, in the input's order. */
 const GREATEST = [12, 31, 9999];
 
 const partsOf = (date: Date | undefined): number[] =>
   date ? [date.getMonth() + 1, date.getDate(), date.getFullYear()] : [];
 
-/** What keys make of a date's parts, from `part` on: the input moves on by itself once no further digit would fit. */
+/**
+ * The date's parts after typing these keys, beginning at `part`: like the input, it moves on once another digit
+ * wouldn't fit.
+ */
 function typeParts(date: readonly number[], keys: string, part: number): number[] {
   const parts = [...date];
   let digits = "";
@@ -39,10 +42,13 @@ function typeParts(date: readonly number[], keys: string, part: number): number[
   return parts;
 }
 
-/** With separators, as in "1/2/2027". Inputs pass over them: to them "1/2" is the twelfth month. */
+/**
+ * Whether the keys hold separators, as in "1/2/2027". Date inputs ignore them and would read "1/2" as the twelfth
+ * month.
+ */
 export const hasSeparator = (keys: string): boolean => /[/.-]/.test(keys);
 
-/** In which part of the date the first keys were typed, by what the input has made of them. */
+/** The part of the date in which typing began, derived from what the input has made of the first keys. */
 export function partTyped(keys: string, before: Date | undefined, text: string): number {
   const now = partsOf(readDate(text)).join();
   return now
@@ -53,11 +59,14 @@ export function partTyped(keys: string, before: Date | undefined, text: string):
     : 0;
 }
 
-/** The date, as an input holds it, that separated keys stand for so far; nothing while it has no year, or doesn't exist. */
+/**
+ * The date for keys typed with separators, as the input's value; undefined while the year is missing or the date
+ * doesn't exist.
+ */
 export function writeSeparated(keys: string, before: Date | undefined, part: number): string | undefined {
   const whole = readTypedDate(keys);
   if (whole) return writeDate(whole);
-  // With two of them all three parts are there.
+  // Two separators mean that all three parts were typed.
   const first = /\d[/.-]\d+[/.-]/.test(keys) ? 0 : part;
   const [month = 0, day = 0, year = 0] = typeParts(partsOf(before), keys, first);
   const text = [String(year).padStart(4, "0"), ...[month, day].map((each) => String(each).padStart(2, "0"))].join("-");
@@ -65,8 +74,8 @@ export function writeSeparated(keys: string, before: Date | undefined, part: num
 }
 
 /**
- * Why a date isn't taken. The input tells nothing of a date that doesn't exist, so this follows the keys: in which part
- * they began is only known by the result.
+ * Explains why a date was refused. The input reports nothing about a date that doesn't exist, so this reads the typed
+ * keys; the part in which they began follows from the result.
  */
 export function explainRefusal(keys: string, before?: Date): string {
   for (const first of GREATEST.keys()) {

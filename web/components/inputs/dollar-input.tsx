@@ -8,16 +8,19 @@ const CENTS = { minimumFractionDigits: 2, maximumFractionDigits: 2 } as const;
 type Change<Result = void> = (dollars: number) => Result;
 
 export interface DollarInputProps extends Pick<NumberInputProps, "className" | "disabled" | "readOnly" | "ref"> {
-  /** For screen readers; `DollarField` shows it too. */
+  /** For screen readers; `DollarField` also shows it. */
   label: string;
   value: number | null | undefined;
-  /** Below zero as well. */
+  /** Whether negative amounts are allowed. */
   mayBeLoss?: boolean;
-  /** An emptied field tells nothing, in place of 0, and shows the stored amount again once it is left. */
+  /** An emptied field reports nothing instead of 0, and shows the stored amount again when the member leaves it. */
   ignoresEmpty?: boolean;
-  /** Told at each keystroke; an emptied field is 0. */
+  /** Called at each keystroke; an emptied field reports 0. */
   onValueChange?: Change;
-  /** Told once, when the field is left or Enter pressed. For what is stored: promises whether it was. */
+  /**
+   * Called once, when the member leaves the field or presses Enter. For stored values; resolves to whether the amount
+   * was stored.
+   */
   onValueCommitted?: Change<Promise<boolean>>;
 }
 
@@ -49,13 +52,13 @@ const fieldProps = ({
 const inputFor = ({ onValueChange, readOnly }: DollarInputProps) =>
   onValueChange && !readOnly ? TypedNumber : NumberInput;
 
-/** An amount to the cent. */
+/** An input for an amount in dollars and cents. */
 export const DollarInput = preloadable(function DollarInput(props: DollarInputProps) {
   const Input = inputFor(props);
   return <Input {...fieldProps(props)} hideLabel noMargin />;
 });
 
-/** Its name on the left, the amount on the right. */
+/** The label on the left, the amount on the right. */
 export const DollarField = preloadable(function DollarField({ className, ...props }: DollarInputProps) {
   const Input = inputFor(props);
   return (

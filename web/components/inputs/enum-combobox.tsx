@@ -5,12 +5,12 @@ import { OptionPicker, type PickerOption } from "./option-picker";
 interface EnumComboboxProps<Value extends string> {
   label: string;
   options: readonly (PickerOption & { value: Value })[];
-  /** The field is empty when no option has it. */
+  /** If no option has this value, the field is empty. */
   value: string | undefined;
   onValueChange: (value: Value) => void;
 }
 
-/** One value of many, to be searched by name. It can be changed, but not removed. */
+/** Chooses one of many values, with a search. The value can be changed, but not removed. */
 export function EnumCombobox<Value extends string>({ label, options, value, onValueChange }: EnumComboboxProps<Value>) {
   return (
     <Field className="w-full">

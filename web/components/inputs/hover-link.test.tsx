@@ -19,7 +19,7 @@ test("a screen begins to load when the pointer rests on its link, not when it pa
   await new Promise((resolve) => setTimeout(resolve, 120));
   expect(preload).not.toHaveBeenCalled();
 
-  // The pointer may have been left where the link now stands, and would not move at all.
+  // The pointer may already be at the place of the link, and then wouldn't move at all.
   await userEvent.hover(page.getByText("Elsewhere"));
   await userEvent.hover(page.getByRole("link"));
   await expect.poll(() => preload.mock.calls.map(([to]) => to.pathname)).toEqual(["/loans/NL-1"]);

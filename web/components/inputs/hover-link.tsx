@@ -2,12 +2,12 @@ import { useEffect, useState } from "react";
 import { Link, type LinkProps } from "@/lib/navigation/link";
 import { useRouter } from "@/lib/navigation/router-context";
 
-/** A pointer on its way across a list crosses many links without meaning one of them. */
+/** Shorter contacts are ignored: a pointer crosses many links on its way across a list. */
 const REST_TIME = 65;
 
 export type HoverLinkProps = LinkProps & { href: string };
 
-/** A link in a long list: its screen begins to load once the pointer rests on it or it is focused. */
+/** A link in a long list. Its page begins to load once the pointer rests on it or it gets the focus. */
 export function HoverLink({ href, prefetch = false, onMouseEnter, onMouseLeave, onFocus, ...props }: HoverLinkProps) {
   const router = useRouter();
   const [interest, setInterest] = useState<"none" | "passing" | "active">("none");

@@ -15,7 +15,7 @@ test("what others store shows in an input left alone, and never in place of what
   await expect.element(city).toHaveValue("Dayton");
   await userEvent.keyboard("{Control>}a{/Control}Ak");
   await userEvent.tab();
-  // Letters that are stored one after another, and the old value after a refusal.
+  // Letters stored one after another, and the old value after a refusal.
   for (const own of ["A", "Ak", "Dayton"]) {
     await store(own);
     await expect.element(city).toHaveValue("Ak");

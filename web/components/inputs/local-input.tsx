@@ -4,9 +4,9 @@ import { cn } from "@velto/ui/lib/parts/cn";
 import { useOwnText } from "./use-own-text";
 
 export type LocalInputProps = Omit<InputProps, "value" | "defaultValue" | "onValueChange"> & {
-  /** What is stored. It never touches what somebody has typed. */
+  /** The stored text. Later changes never replace what the member has typed. */
   initialValue: string;
-  /** Told at each keystroke; may promise whether the text was stored. */
+  /** Called at each keystroke; may resolve to whether the text was stored. */
   onValueChange?: (text: string) => Promise<boolean> | void;
 };
 

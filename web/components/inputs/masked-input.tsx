@@ -2,27 +2,27 @@ import { mergeProps } from "@base-ui/react/merge-props";
 import { Input, type InputProps } from "@velto/ui/components/input";
 import { useFormattedInput } from "@velto/ui/hooks/use-formatted-input";
 
-/** How a plain text is written for members, and read back while they type. */
+/** How a stored text is formatted for members, and read back while they type. */
 export interface Mask {
-  /** The characters that carry the meaning; all others only arrange it. */
+  /** The meaningful characters; all others are formatting. */
   accepts: RegExp;
-  /** The plain text, or nothing where the last key can't be taken. */
+  /** The stored form of a typed text; undefined if the last key can't be accepted. */
   read: (text: string) => string | undefined;
   write: (plain: string) => string;
-  /** What the page holds of it: the same amount is the same text. */
+  /** Normalises the stored form, so that equal amounts are equal texts. */
   tidy?: (plain: string) => string;
-  /** How it is written while nobody types. */
+  /** The format while the member isn't typing. */
   show?: (plain: string) => string;
 }
 
 export type MaskedInputProps = Omit<InputProps, "onValueCommitted" | "type" | "value"> & {
   mask: Mask;
   value: string;
-  /** Told at each keystroke. */
+  /** Called at each keystroke. */
   onValueChange: (value: string) => void;
 };
 
-/** A text that gets its commas, hyphens and signs while it is typed. What doesn't belong into it can't be typed. */
+/** An input that adds commas, hyphens and signs while the member types. Characters that don't fit can't be typed. */
 export function MaskedInput({ mask, value, onValueChange, ...props }: MaskedInputProps) {
   const { accepts, read, write, tidy = String, show = write } = mask;
   const { inputProps } = useFormattedInput<string>({

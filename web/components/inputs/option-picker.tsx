@@ -14,35 +14,35 @@ import type { ReactElement, ReactNode } from "react";
 export interface PickerOption {
   value: string;
   label: string;
-  /** A short name by which it is found as well. */
+  /** A short code that finds the option, too. */
   code?: string;
   icon?: ReactNode;
 }
 
-/** More than anybody scrolls through, and fewer than take time to draw. A search finds all others. */
+/** Longer lists take time to render, and nobody scrolls through them. A search finds all options. */
 export const MOST_SHOWN = 300;
 
 interface OptionPickerProps<Option extends PickerOption> extends Pick<ComboboxPopupProps, "side" | "align"> {
-  /** For screen readers, which read what the button shows as its value. */
+  /** For screen readers, which announce the button's text as the value. */
   label: string;
-  /** Names the search field; by default after the label. */
+  /** Labels the search field; derived from `label` by default. */
   searchLabel?: string;
   placeholder: string;
-  /** Stands in the list when nothing matches. */
+  /** Shown in the list when nothing matches. */
   noneFound?: string;
   options: readonly Option[];
-  /** Nothing is marked when no option has it. */
+  /** If no option has this value, none is marked. */
   value: string | undefined;
-  /** Only for a real change. */
+  /** Called only when the value changes. */
   onValueChange: (value: Option["value"], option: Option) => void;
   button?: ButtonProps;
-  /** Drawn in place of the quiet button, inside a field that names it. */
+  /** Replaces the quiet button, for use in a field with its own label. */
   trigger?: ReactElement;
-  /** What the button shows. */
+  /** The button's content. */
   children?: ReactNode;
 }
 
-/** A value as a quiet button that opens a searchable list of the others. */
+/** A value as a quiet button, which opens a searchable list of options. */
 export function OptionPicker<Option extends PickerOption>({
   label,
   searchLabel = `Search ${label.toLowerCase()}`,
@@ -68,7 +68,7 @@ export function OptionPicker<Option extends PickerOption>({
       }}
     >
       <ComboboxTrigger
-        // Its content is read as its value. A field's own label names it otherwise.
+        // Screen readers announce the button's content as its value. In a field, the field's label names it.
         aria-label={trigger ? undefined : label}
         render={trigger ?? <Button variant="ghost" size="sm" {...button} />}
       >

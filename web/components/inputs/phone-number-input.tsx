@@ -10,16 +10,19 @@ export type PhoneNumberInputProps = Omit<
   "maxLength" | "onChange" | "onValueChange" | "onValueCommitted" | "type" | "value"
 > & {
   value?: string | null;
-  /** Told at each keystroke: a whole number in its storing form, else the text; nothing once the field is empty. */
+  /**
+   * Called at each keystroke: with a complete number in its stored form, otherwise with the text, and with undefined
+   * once the field is empty.
+   */
   onChange?: (value: string | undefined) => void;
   /**
-   * Told once, when the edit ends: a whole number in its storing form, or nothing. For what is stored; may promise
-   * whether it was.
+   * Called once, when the edit ends: with a complete number in its stored form, or undefined. May resolve to whether it
+   * was stored.
    */
   onValueCommitted?: (value: string | undefined) => Promise<boolean> | void;
 };
 
-/** A phone number that stands outside a form. A stored text that is no number is shown as it is. */
+/** A phone number outside a form. A stored text that is no phone number is shown as it is. */
 export function PhoneNumberInput({ value, onChange, onValueCommitted, ...props }: PhoneNumberInputProps) {
   const { inputProps, refusal } = usePhoneText({
     value: value?.trim() ? value : "",

@@ -14,7 +14,7 @@ export interface SegmentedChoiceProps<Value extends string> {
   disabled?: boolean;
 }
 
-/** One of a few, over the whole width. It stands in a field. */
+/** One of a few options, as segments over the full width of a form field. */
 export function SegmentedChoice<Value extends string>({
   label,
   items,
@@ -31,7 +31,7 @@ export function SegmentedChoice<Value extends string>({
       onValueChange={(next) => onValueChange(next as Value)}
     >
       {items.map((item) => (
-        // An item of its own, or each segment would bear the name of the whole field.
+        // Without its own item each segment would be named after the whole field.
         <FieldPrimitive.Item key={item.value} className="contents">
           <Radio.Root
             value={item.value}

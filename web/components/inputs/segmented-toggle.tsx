@@ -6,12 +6,12 @@ interface SegmentedToggleProps<Value extends string> {
   /** For screen readers. */
   label: string;
   items: readonly { label: string; value: Value }[];
-  /** None is pressed until one is chosen. */
+  /** Undefined until the member has chosen. */
   value: Value | undefined;
   onValueChange: (value: Value) => void;
 }
 
-/** One of a few answers that stands by itself. In a field with a label: `SegmentedChoice`. */
+/** One of a few options outside a form. In a field with a label use `SegmentedChoice`. */
 export const SegmentedToggle = <Value extends string>({
   label,
   items,
@@ -22,7 +22,7 @@ export const SegmentedToggle = <Value extends string>({
     aria-label={label}
     className={segmentedControlRootClassName}
     value={value === undefined ? [] : [value]}
-    // A press on the chosen one reports that none is left.
+    // Pressing the chosen segment reports that none is left, which is ignored.
     onValueChange={([next]) => {
       const chosen = items.find((item) => item.value === next);
       if (chosen) onValueChange(chosen.value);

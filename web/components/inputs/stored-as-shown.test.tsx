@@ -10,7 +10,7 @@ import { PhoneNumberInput } from "./phone-number-input";
 type Store = (value: unknown) => void;
 type Case = {
   draw: (store: Store) => ReactElement;
-  /** What somebody reads who only sees the text. */
+  /** What a person reads who sees only the text. */
   read: (shown: string) => unknown;
   stored: unknown;
   keys: string;
@@ -59,13 +59,13 @@ it.each(Object.entries(CASES))(
       input.focus();
       await userEvent.keyboard(typed);
       input.blur();
-      // Drawn once more, with or without the sentence.
+      // Rendered once more, with or without the error.
       await Promise.resolve();
       const isRefused = document.querySelector("[role=alert]") !== null;
       expect(stored, `${typed} leaves "${input.value}"`).toEqual(isRefused ? before : read(input.value));
       if (!isRefused) taken++;
     }
-    // Not all by refusing everything.
+    // The test would also pass if the field refused everything, so count what it accepts.
     expect(taken).toBeGreaterThan(5);
   },
 );

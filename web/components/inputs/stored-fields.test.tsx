@@ -5,7 +5,7 @@ import { page, userEvent } from "vitest/browser";
 import { baseValuesOf } from "@/lib/data/send-edit";
 import { StoredAmount, StoredDate, StoredText } from "./stored-fields";
 
-/** Fields of a record whose saves end when the test says so. */
+/** Fields of a record whose saves finish when the test says so. */
 async function setUp() {
   const saves: { value: unknown; seen: unknown; end: (isStored: boolean) => void }[] = [];
   const onSave = (value: unknown) => {
@@ -73,7 +73,7 @@ it("keeps a refused text, and follows the record again once it is stored", async
   await userEvent.tab();
   await live("Harborlight", 200);
   saves[1]!.end(true);
-  // A colleague brings back what stood there before.
+  // A colleague restores the earlier value.
   await live("Harborlight", 100);
   await expect.element(balance).toHaveValue("$100.00");
 });

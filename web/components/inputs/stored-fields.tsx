@@ -13,21 +13,21 @@ import { type Reading, useFormattedInput } from "@velto/ui/hooks/use-formatted-i
 import { useId } from "react";
 import { DatePicker } from "./date-picker";
 
-// Fields that save when they are left. Untouched they follow what is stored and save nothing; what somebody typed stays
-// until it is stored, also when it was refused.
+// Fields that save when the member leaves them. An untouched field follows the stored value and saves nothing. Typed
+// text stays until it is stored, also after a refusal.
 
 interface StoredField<Value> {
   label: string;
-  /** Tells whether the value was stored. */
+  /** Resolves to whether the value was stored. */
   onSave: (value: Value) => Promise<boolean>;
 }
 
 type StoredTextProps = StoredField<string> &
   Omit<InputProps, "value" | "defaultValue" | "onValueChange" | "onValueCommitted"> & {
     value: string | undefined;
-    /** How a text is written once the field is left; it is stored in this form. */
+    /** Formats the text when the member leaves the field; it is stored in this form. */
     format?: (text: string) => string;
-    /** What a text means, or what to type instead; what is refused stays and isn't stored. */
+    /** Reads the text, or explains what to type instead. A refused text stays in the field and isn't stored. */
     read?: (text: string) => Reading<string>;
   };
 
@@ -68,13 +68,13 @@ const DOLLARS = { style: "currency", currency: "USD" } as const;
 type StoredAmountProps = StoredField<number> &
   Omit<NumberFieldProps, "value" | "onValueCommitted"> & {
     value: number | undefined;
-    /** Dragging the label changes the number. */
+    /** Whether dragging the label changes the number. */
     canScrub?: boolean;
-    /** An amount can't be removed: an emptied field says so, shows the stored amount again or stores zero. */
+    /** Amounts can't be removed. An emptied field reports an error, shows the stored amount again, or stores zero. */
     whenEmptied?: "refuse" | "restore" | "zero";
   };
 
-/** Dollars, never below zero. */
+/** In dollars, never negative. */
 export function StoredAmount({
   label,
   value,
@@ -106,11 +106,11 @@ export function StoredAmount({
   );
 }
 
-/** "2024-05-01", or the empty text once the date is cleared. */
+/** "2024-05-01", or an empty text once the date is cleared. */
 export function StoredDate({ label, value = "", onSave }: StoredField<string> & { value: string | undefined }) {
   return (
     <div className="flex w-full flex-col gap-2">
-      {/* The picker names its input itself. */}
+      {/* The picker labels its input itself. */}
       <span aria-hidden="true" className="text-sm/4 font-medium select-none">
         {label}
       </span>

@@ -11,7 +11,7 @@ test("keeps an amount while it is typed, though its saves are refused, and then 
     const save = (amount: number) => {
       sent.push(amount);
       setCached(amount);
-      // Shown at once, and taken back when the refusal arrives.
+      // The amount shows at once and is undone when the refusal arrives.
       if (amount < 1000) setTimeout(() => setCached((current) => (current === amount ? 1200 : current)));
     };
     return <DollarInput label="Bonus" value={cached} ignoresEmpty onValueChange={save} />;

@@ -2,8 +2,8 @@ import { NumberInput, type NumberInputProps } from "@velto/ui/components/number-
 import { useState } from "react";
 
 /**
- * A number that saves as it is typed. A refused save brings the old value back: until the field is left, what is typed
- * stays all the same, or the next digit would join an amount that nobody entered.
+ * A number that is saved while the member types. A refused save restores the old value in the cache, but the field
+ * keeps the typed text until the member leaves it: otherwise the next digit would join an amount that nobody typed.
  */
 export function TypedNumber({ value, onValueChange, onValueCommitted, ...props }: NumberInputProps) {
   const [typed, setTyped] = useState<{ value: number | null }>();

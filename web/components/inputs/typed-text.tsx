@@ -5,13 +5,13 @@ import { useRef, useState } from "react";
 interface TypedTextProps extends Omit<InputProps, "value" | "defaultValue" | "onValueChange" | "onValueCommitted"> {
   label: string;
   value: string | undefined;
-  /** Told at each keystroke; tells whether the text was stored. */
+  /** Called at each keystroke; resolves to whether the text was stored. */
   onSave: (text: string) => Promise<boolean>;
 }
 
 /**
- * A text that saves letter by letter. While somebody types, and after a refusal, it keeps what was typed; else it follows
- * what is stored, whoever changed it.
+ * A text that is saved letter by letter. While the member types, and after a refusal, it keeps the typed text;
+ * otherwise it follows the stored text, whoever changed it.
  */
 export function TypedText({ label, value = "", onSave, className, ...props }: TypedTextProps) {
   const [draft, setDraft] = useState<string>();

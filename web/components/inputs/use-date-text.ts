@@ -20,31 +20,39 @@ import {
   writeSeparated,
 } from "./date-text";
 
-/** Keys that go on with the date; all others begin anew, perhaps in another part of it. */
+/** Keys that continue a date; any other key begins a new one, perhaps in another part of the input. */
 const TYPED = /^[\d/.-]$/;
 
 export type DateTextOptions = {
   /** "2024-05-01", or empty. */
   value: string;
-  /** Told whole dates, and the empty text once the date is cleared. May promise whether it was stored. */
+  /**
+   * Called with complete dates, and with an empty text once the date is cleared. May resolve to whether the date was
+   * stored.
+   */
   onValueCommitted?: ((value: string) => Promise<boolean> | void) | undefined;
-  /** Told the same as soon as it is typed, for the page's own state; what the edit began with while it is half a date. */
+  /**
+   * Called with the same values as soon as they are typed, for the page's own state. While half a date is typed, it
+   * gets the date with which the edit began.
+   */
   onValueChange?: ((value: string) => void) | undefined;
 };
 
 interface Typed {
   keys: string;
   before?: Date;
-  /** In which part of the date separated keys began. */
+  /** The part of the date in which typing with separators began. */
   part: number;
   isByKey?: boolean;
-  /** Ended by Enter: the next key begins another date. */
+  /** Enter has ended the edit: the next key begins another date. */
   isOver?: boolean;
-  /** As any other text, it may be selected as a whole. The input knows of its parts alone. */
+  /**
+   * Whether the whole date is selected, as in other text inputs. The browser's date input can only select its parts.
+   */
   isSelected?: boolean;
 }
 
-/** The text of a date input: half a date is none, and neither is one on the way to the whole year. */
+/** The text of a date input. Half a date isn't reported, and neither is an unfinished year. */
 export function useDateText({ value, onValueCommitted, onValueChange }: DateTextOptions) {
   const [typed, setTyped] = useState<Typed>({ keys: "", part: 0 });
   const ref = useRef<HTMLInputElement>(null);
@@ -52,7 +60,7 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
     value,
     format: (text) => text,
     parse: (text, input) => {
-      // A date with a part missing reads as empty too.
+      // The input's value is also empty while a part of the date is missing.
       const isCleared = !text && !input?.validity.badInput;
       if (isCleared || readDate(text)) return { value: text };
       const { keys, before } = typed;
@@ -63,7 +71,7 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
     ...(onValueChange && { onValueChange }),
   });
   const pick = (next: string) => {
-    // Parts typed so far would stay, since the input calls itself empty already.
+    // The input's value counts as empty already, so setting it to "" wouldn't remove the typed parts.
     if (!next && ref.current) ref.current.value = "";
     setValue(next);
     commitValue(next);
@@ -83,7 +91,7 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
     const { keys, before, part } = next;
     setTyped(next);
     if (!hasSeparator(keys)) return;
-    // The input would run the digits on both sides together.
+    // The input would join the digits on both sides of the separator.
     event.preventDefault();
     const input = event.currentTarget;
     const text = writeSeparated(keys, before, part);
@@ -93,7 +101,7 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
     typeText(input.value, isWhole ? { value: text } : { refusal, isUnfinished: true, keys });
   };
 
-  /** The input knows nothing of separated keys: its own Tab would go on to the next part of the date. */
+  /** The input doesn't know about typed separators: its own Tab handling would move to the next part of the date. */
   const leave = (event: KeyboardEvent<HTMLInputElement>) => {
     if (!hasSeparator(typed.keys)) return;
     const controls = [...document.querySelectorAll<HTMLElement>(CONTROLS)].filter((each) => each.checkVisibility());
@@ -104,7 +112,7 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
   };
 
   return {
-    /** The date that the text stands for, or stood for before it became unreadable. */
+    /** The date in the input, or the last one before the text became unreadable. */
     date: readDate(current),
     refusal,
     pick,
@@ -115,24 +123,24 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
       max: "9999-12-31",
       "aria-invalid": refusal ? true : undefined,
       onChange: (event: ChangeEvent<HTMLInputElement>) => {
-        // Begun in the year, it would have changed nothing but that.
+        // If typing began in the year, the keys would have changed only that.
         const whole = readTypedDate(typed.keys);
         if (whole) event.currentTarget.value = writeDate(whole);
         const { value: text, validity } = event.currentTarget;
         const isCleared = !text && !validity.badInput;
-        // Without a key it comes from the browser's own calendar.
+        // A change without a key comes from the browser's own calendar.
         const isPicked = !typed.isByKey && readDate(text) !== undefined;
         if (isCleared || isPicked) pick(text);
         else inputProps.onChange(event);
       },
-      // An empty date begins with the month, also where its day or year was pressed.
+      // Typing into an empty date begins with the month, even if the member pressed its day or year.
       onMouseDown: (event: MouseEvent<HTMLInputElement>) => {
         const { currentTarget: input } = event;
         if (input.value || input.validity.badInput || document.activeElement === input) return;
         event.preventDefault();
         input.focus();
       },
-      // The input tells of a focus also when that moves between its parts.
+      // The input also reports focus changes between its own parts.
       onBlur: (event: FocusEvent<HTMLInputElement>) => {
         inputProps.onBlur(event);
         beginAnew(event);
@@ -144,11 +152,11 @@ export function useDateText({ value, onValueCommitted, onValueChange }: DateText
         const fewer = typed.keys.slice(0, -1);
         if (TYPED.test(event.key) && !isCommand) typeKey(event);
         else if (event.key === " ") {
-          // The browser's own calendar would open, and take the next keys. Between two parts, as in "1 2 2027", it parts them.
+          // A space would open the browser's own calendar. Between two numbers, as in "1 2 2027", it is a separator.
           event.preventDefault();
           if (/\d$/.test(typed.keys) && !typed.isOver && !readTypedDate(typed.keys)) typeKey(event, "/");
         }
-        // The input would empty the part where the keys began: "1/2/1985", corrected to 1986, became June.
+        // The input would empty the part in which typing began: "1/2/1985", corrected to 1986, became June.
         else if (event.key === "Backspace" && !isCommand && !typed.isOver && hasSeparator(fewer))
           takeKeys(event, { ...typed, keys: fewer });
         else if (/^(Backspace|Delete)$/.test(event.key) && typed.isSelected) {

@@ -1,11 +1,14 @@
 import { useState } from "react";
 
-/** A text that is stored. `own` are those that may still come back from saving: the one before the edit and all typed. */
+/**
+ * State after a text was stored. `own` holds the texts that a save may still report back: the one before the edit and
+ * all typed ones.
+ */
 const settled = (text: string) => ({ text, known: text, own: [text] });
 
 /**
- * The text of an input that saves as somebody types. It belongs to whoever types, also after a refusal; left alone it
- * takes over what others store, or the next letter would bring an old text back.
+ * The text of an input that saves while the member types. What they have typed stays, also after a refusal. Once they
+ * have left the input, it follows colleagues' changes: otherwise the next letter would restore an old text.
  */
 export function useOwnText(stored: string) {
   const [isFocused, setIsFocused] = useState(false);
@@ -14,7 +17,7 @@ export function useOwnText(stored: string) {
   if (stored !== known && !isFocused) setShown(own.includes(stored) ? { text, known: stored, own } : settled(stored));
   return {
     text,
-    /** Whoever tells that the text was stored lets others bring the earlier one back from then on. */
+    /** Once the text is known to be stored, a colleague's return to an earlier text counts as a change. */
     change: async (typed: string, storing: Promise<boolean> | void) => {
       const edited = [...own, stored, typed];
       setShown({ text: typed, known, own: edited });

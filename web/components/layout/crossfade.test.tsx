@@ -11,7 +11,7 @@ test("the next page can be used at once, and nothing of the one before stays", a
   );
   const screen = await render(pageOf("Company"));
   await screen.rerender(pageOf("Members"));
-  // By role: a picture of the old page is no button.
+  // Queried by role: the fading copy of the old page has no buttons.
   expect(page.getByRole("button").all()).toHaveLength(1);
   expect(document.querySelectorAll("[data-leaving]")).toHaveLength(1);
   await page.getByRole("button", { name: "Members" }).click();

@@ -5,14 +5,14 @@ import { preloadable } from "@/lib/data/preloadable";
 const TIMING = { duration: 150, easing: "cubic-bezier(0.32, 0.72, 0, 1)" };
 
 interface CrossfadeProps {
-  /** Marks the area, for styles and tests. */
+  /** The area's name, for styles and tests. */
   name: string;
-  /** What is shown: another one fades in while the one before fades out. */
+  /** Identifies the content: when it changes, the new content fades in and the old one fades out. */
   id: string;
   children?: ReactNode;
 }
 
-/** The new content is there at once and can be used; only the look of the old one stays for a moment. */
+/** The new content can be used at once; only a picture of the old one stays for a moment. */
 export const Crossfade = preloadable(function Crossfade({ name, id, children }: CrossfadeProps) {
   return (
     <div data-crossfade={name} className="relative flex flex-1 flex-col">
@@ -39,7 +39,7 @@ function Content({ children }: { children?: ReactNode }) {
   );
 }
 
-/** Lays a picture of what is about to be removed over what comes, in the place where it was seen. */
+/** Covers the new content with a copy of the old one, at the place where that was visible. */
 function showLeaving(content: HTMLElement, area: HTMLElement): void {
   const picture = document.createElement("div");
   picture.dataset["leaving"] = "";

@@ -3,9 +3,9 @@ import type { ComponentProps } from "react";
 export interface ImageProps extends Omit<ComponentProps<"img">, "src"> {
   /** An address, or an imported picture. */
   src: string | { src: string };
-  /** Fills the positioned element around it. */
+  /** Fills the surrounding positioned element. */
   fill?: boolean;
-  /** Loads at once instead of when it comes into view. */
+  /** Loads at once instead of when it scrolls into view. */
   priority?: boolean;
 }
 

@@ -18,7 +18,7 @@ export function useSplitLayout(): SplitState {
   return state;
 }
 
-/** A page with details at its side, or below it where there is no room; an open sidebar takes of it too. */
+/** A page with details beside it, or below it if there is no room. An open sidebar narrows the room, too. */
 export function SplitLayout({ className, ...props }: ComponentProps<typeof AppScrollable>) {
   const [open, setOpen] = useState(true);
   return (
@@ -28,7 +28,7 @@ export function SplitLayout({ className, ...props }: ComponentProps<typeof AppSc
   );
 }
 
-/** Forms in it ask it for their room: `@max-sm/column:grid-cols-1`. */
+/** Forms inside can adapt to its width: `@max-sm/column:grid-cols-1`. */
 export function SplitLayoutContent({ className, ...props }: ComponentProps<"div">) {
   return (
     <div
@@ -45,7 +45,7 @@ interface SplitLayoutPanelProps extends Omit<ComponentProps<"div">, "title"> {
   title?: ReactNode;
 }
 
-/** The details; a press on the eye folds them away. */
+/** The details. A press on the eye button collapses them. */
 export function SplitLayoutPanel({ title, className, children, ...props }: SplitLayoutPanelProps) {
   const { open, setOpen } = useSplitLayout();
   return (
@@ -66,7 +66,7 @@ export function SplitLayoutPanel({ title, className, children, ...props }: Split
           <Eye20 />
         </Collapsible.Trigger>
       </div>
-      {/* Wider than its content by the focus rings at both sides, which it would cut off. */}
+      {/* Wider than its content by the focus rings on both sides, which it would cut off otherwise. */}
       <Collapsible.Panel className="-mx-1 min-h-0 overflow-clip @3xl:w-(--collapsible-panel-width) @3xl:flex-1 @3xl:transition-[width] @3xl:duration-150 @3xl:data-ending-style:w-0 @3xl:data-starting-style:w-0">
         <div className="px-1 [scrollbar-width:none] @3xl:h-full @3xl:w-98 @3xl:overflow-y-auto @3xl:scroll-fade">
           {children}

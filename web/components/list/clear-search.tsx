@@ -5,7 +5,7 @@ interface ClearSearchProps extends Omit<ButtonProps, "onClick"> {
   onClear: () => void;
 }
 
-/** Stands where a search has found nothing, and goes with it: the page's search field takes the focus for the next word. */
+/** Shown when a search has found nothing. It disappears with the search, so the page's search field gets the focus. */
 export const ClearSearch = ({ onClear, children, ...props }: ClearSearchProps) => (
   <Button
     variant="outline"

@@ -8,16 +8,16 @@ import { locationHref } from "@/lib/navigation/location";
 import { useLocation } from "@/lib/navigation/router-context";
 
 interface ListBoundaryProps {
-  /** Names what failed: "Couldn't Show Loans". */
+  /** The error's title, such as "Couldn't Show Loans". */
   title: string;
-  /** What the list is asked for, where that isn't in the address: another question is another try. */
+  /** Identifies the list's request if that isn't part of the address: a different request tries again. */
   request?: string;
   children?: ReactNode;
 }
 
 /**
- * A list that can't be shown leaves its surroundings in place: a filter that the backend refuses is taken out there, and
- * that brings the list back.
+ * If a list can't be shown, the page around it stays: a filter that the backend refuses can be removed there, which
+ * shows the list again.
  */
 export function ListBoundary({ title, request, children }: ListBoundaryProps) {
   const address = locationHref(useLocation());

@@ -2,19 +2,19 @@ import { Loader } from "@velto/ui/components/loader";
 import { useEffect, useRef } from "react";
 
 interface LoadMoreProps {
-  /** What comes, for screen readers while it does: "Loading loans". */
+  /** What is loading, for screen readers: "Loading loans". */
   label: string;
   canLoad: boolean;
   onLoad: () => void;
-  /** How many pixels below the visible part of the list count as near. */
+  /** How many pixels below the visible part of the list the next page is requested. */
   reach?: number;
 }
 
-/** Stands at the end of a list and asks for more as soon as that comes near. */
+/** Placed at the end of a list, it requests the next page when the member scrolls near. */
 export function LoadMore({ label, canLoad, onLoad, reach = 300 }: LoadMoreProps) {
   const end = useRef<HTMLOutputElement>(null);
-  // A new observer after each page, for which there is another `onLoad`: rows that went into a closed group leave the end
-  // in view, and only a change of that would be reported. A page that was known already comes while `canLoad` stays.
+  // A new observer after each page, since an observer reports only changes: rows that went into a collapsed group leave
+  // the end of the list in view. A page from the cache arrives without a change of `canLoad`.
   useEffect(() => {
     if (!canLoad) return;
     const root = end.current!.closest("[data-slot=scroll-area-viewport], [role=menu]");

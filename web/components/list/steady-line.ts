@@ -1,11 +1,10 @@
 /**
- * Which of the drawn lines tells how far a changed list has moved: the first one in view that still stands among its
- * neighbours. A line that went elsewhere, as a loan does that was just worked on, must not take the view with it.
- *
- * `places` holds, from top to bottom, the new place of each line that was drawn; nothing for one that is gone.
+ * Chooses the rendered line that tells how far a changed list has moved: the first visible one that still has its
+ * neighbours. A line that moved elsewhere, such as a loan that was just edited, must not scroll the list with it.
+ * `places` holds the new index of each rendered line, from top to bottom; undefined for removed lines.
  */
 export function steadyLine(places: readonly (number | undefined)[], firstInView: number): number | undefined {
-  // The longest run in which the places still rise, by the run that ends at each line.
+  // The longest increasing run of places that ends at each line.
   const lengths: number[] = [];
   const before: (number | undefined)[] = [];
   let last: number | undefined;

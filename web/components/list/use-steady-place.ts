@@ -1,4 +1,4 @@
-"use no memo"; // As in use-virtual-lines.
+"use no memo"; // The virtualizer keeps its state outside React: see use-virtual-lines.
 
 import type { VirtualItem, Virtualizer } from "@tanstack/react-virtual";
 import { useLayoutEffect, useReducer, useRef } from "react";
@@ -8,18 +8,18 @@ type Lines = Virtualizer<Element, Element>;
 
 interface SteadyPlaceOptions {
   virtualizer: Lines;
-  /** Lines in the page, as this drawing has them. */
+  /** The lines rendered this time. */
   drawn: readonly VirtualItem[];
-  /** Where the first line begins in what is scrolled. */
+  /** Distance from the top of the scrolled content to the first line. */
   margin: number;
   lines: readonly unknown[];
-  /** Another one begins at its top. */
+  /** When it changes, the list begins at its top. */
   view: string | undefined;
 }
 
 /**
- * Scrolls with the lines in view when others come or go above them. Gives a way to hold a certain line where it is seen,
- * whatever the next change does around it.
+ * Keeps the visible lines in place when others are added or removed above them. Returns a function that keeps one
+ * chosen line in place during the next change.
  */
 export function useSteadyPlace({ virtualizer, drawn, margin, lines, view }: SteadyPlaceOptions) {
   const last = useRef<Pick<SteadyPlaceOptions, "drawn" | "lines" | "view">>({ drawn: [], lines, view });
@@ -28,7 +28,7 @@ export function useSteadyPlace({ virtualizer, drawn, margin, lines, view }: Stea
 
   useLayoutEffect(() => {
     const before = last.current;
-    // Copied: the virtualizer uses its measurements again.
+    // Copied, because the virtualizer reuses its measurements.
     last.current = { drawn: drawn.map((item) => ({ ...item })), lines, view };
     const { scrollElement, scrollOffset } = virtualizer;
     if (before.lines === lines || before.view !== view || !scrollElement || scrollOffset === null) return;
@@ -46,7 +46,7 @@ export function useSteadyPlace({ virtualizer, drawn, margin, lines, view }: Stea
     const line = steady === undefined ? undefined : before.drawn[steady];
     const place = line && placeOf.get(line.key);
     if (!line || place === undefined) return;
-    // A heading that sticks to the upper edge begins above it.
+    // A sticky heading's own position lies above the visible area.
     const seenAt = isHeld ? Math.max(0, line.start - scrollOffset) : line.start - scrollOffset;
     const offset = Math.max(0, virtualizer.measurementsCache[place]!.start - seenAt);
     if (Math.abs(offset - scrollOffset) < 1) return;
@@ -58,7 +58,7 @@ export function useSteadyPlace({ virtualizer, drawn, margin, lines, view }: Stea
   };
 }
 
-/** The browser reports it too late for this frame, which would show the room of lines that aren't drawn. */
+/** Reported by hand: the browser's scroll event comes after this frame, which would show empty space. */
 function scrollTo(lines: Lines, offset: number): void {
   lines.scrollElement!.scrollTop = offset;
   lines.scrollOffset = lines.scrollElement!.scrollTop;

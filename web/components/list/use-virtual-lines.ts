@@ -16,12 +16,12 @@ function findScroller(element: Element): Element {
   return document.documentElement;
 }
 
-/** Distance from the upper edge of what shows of the scroller. */
+/** Distance from the top of the scroller's visible area. */
 const topWithin = (scroller: Element, element: Element): number =>
   element.getBoundingClientRect().top -
   (scroller === document.documentElement ? 0 : scroller.getBoundingClientRect().top);
 
-/** Lines that must stay although they are out of view: with the focus inside, or with a popup open. */
+/** Lines that stay rendered although they are out of view: those with the focus inside, or with an open popup. */
 function keptIndexes(body: HTMLElement | null | undefined): number[] {
   if (!body) return [];
   const focused = body.contains(document.activeElement) ? [document.activeElement!] : [];
@@ -33,7 +33,7 @@ function keptIndexes(body: HTMLElement | null | undefined): number[] {
 
 type Lines = Virtualizer<Element, Element>;
 
-/** Read when the browser reports it: asking for a height would make it lay out the page once more for each line. */
+/** Uses the height that the browser reports: reading it would cause a layout for each line. */
 function reportedHeight(line: Element, entry: ResizeObserverEntry | undefined, lines: Lines): number {
   const height = entry?.borderBoxSize[0]?.blockSize;
   if (height) return Math.round(height);
@@ -42,21 +42,21 @@ function reportedHeight(line: Element, entry: ResizeObserverEntry | undefined, l
 }
 
 interface VirtualLinesOptions<Line> {
-  /** An element that stands where the lines begin, in the same parent. */
+  /** An element at the top of the lines, in the same parent. */
   start: RefObject<HTMLElement | null>;
   lines: readonly Line[];
   keyOf: (line: Line) => string;
-  /** Height of a line that hasn't been drawn yet. */
+  /** Estimated height of a line that wasn't rendered yet. */
   heightOf: (line: Line) => number;
-  /** Changes when the member sorts or filters; the lines then begin at their top again. */
+  /** Changes when the member sorts or filters; the list then begins at its top. */
   view?: string;
-  /** Adds what must be drawn with these lines, such as their headings. */
+  /** Adds lines that must be rendered along with these, such as their headings. */
   with?: (indexes: number[]) => number[];
 }
 
 /**
- * Draws the lines in view, whatever scrolls them. When lines come or go above, the ones in view stay where they are; at
- * the top new ones show at once.
+ * Renders only the lines in view, whichever element scrolls. When lines above them come or go, the visible lines stay
+ * in place; at the top, new lines show at once.
  */
 export function useVirtualLines<Line>({
   start,
@@ -80,7 +80,7 @@ export function useVirtualLines<Line>({
     initialRect: { width: 0, height: window.innerHeight },
     observeElementOffset: (instance, report) => {
       if (instance.scrollElement !== document.documentElement) return observeElementOffset(instance, report);
-      // The page reports its scrolling at the document, not at its element.
+      // The page reports scrolling on the document, not on its element.
       const handle = () => report(document.documentElement.scrollTop, false);
       document.addEventListener("scroll", handle, { passive: true });
       return () => document.removeEventListener("scroll", handle);
@@ -93,7 +93,8 @@ export function useVirtualLines<Line>({
     },
   });
 
-  // What stands above the lines may grow or go at any time. While the page scrolls its layout is at hand anyway.
+  // The height of what is above the lines can change at any time. While the page scrolls, reading the layout costs
+  // nothing extra.
   useLayoutEffect(() => {
     const element = start.current;
     if (!element) return;

@@ -28,7 +28,7 @@ async function openList(count: number, held?: string) {
     for (let left = 4; left > 0; left--) await new Promise(requestAnimationFrame);
   };
   const top = scroller.getBoundingClientRect().top;
-  /** Where each row in view begins. */
+  /** Positions of the rows in view. */
   const inView = () =>
     new Map(
       [...container.querySelectorAll<HTMLElement>("[role=listitem]")].flatMap((row) => {
@@ -50,7 +50,7 @@ test("rows in view stay where they are while others come, go and move above them
     const before = inView();
     const [first, second] = [...before.keys()];
     const place = rows.indexOf(first!);
-    // What was just worked on goes to the top, and leaves the view.
+    // An edited row moves to the top, out of view.
     const moved = round % 3 === 0 ? [first!] : [];
     const come = Array.from({ length: random(60) }, () => next++);
     const at = random(place);
@@ -61,7 +61,7 @@ test("rows in view stay where they are while others come, go and move above them
     const after = inView();
     const steady = moved.length > 0 ? second! : first!;
     expect([round, after.get(steady)]).toEqual([round, before.get(steady)]);
-    // Nothing is missing below it either, before the next frame.
+    // The area below is filled, too, before the next frame.
     expect([...after.values()].at(-1)).toBeGreaterThan(300);
     await frames();
   }

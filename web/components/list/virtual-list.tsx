@@ -1,4 +1,4 @@
-"use no memo"; // As in use-virtual-lines.
+"use no memo"; // The virtualizer keeps its state outside React: see use-virtual-lines.
 
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useListKeys } from "@velto/ui/hooks/use-list-keys";
@@ -9,16 +9,16 @@ import { useVirtualLines } from "./use-virtual-lines";
 interface VirtualListProps<Row> extends Omit<ComponentProps<"div">, "children"> {
   rows: readonly Row[];
   keyOf: (row: Row) => string;
-  /** About how high a row is; drawn rows are measured. */
+  /** Estimated height of a row; rendered rows are measured. */
   rowHeight: number;
-  /** The row that must stay where it is seen, whatever moves around it. */
+  /** The row that must stay in place when others move. */
   held?: string;
-  /** The controls of its rows are selects, which take the arrows for themselves: the Tab key goes through all of them. */
+  /** For rows with selects, which need the arrow keys themselves: the Tab key goes through all controls. */
   isForm?: boolean;
   children: (row: Row) => ReactNode;
 }
 
-/** Rows below each other, of which those in view are drawn. They stay in place while others come above. */
+/** A list that renders only the rows in view, and keeps them in place when others are added above. */
 export function VirtualList<Row>({
   rows,
   keyOf,
@@ -33,7 +33,7 @@ export function VirtualList<Row>({
   const keys = useListKeys("[role=listitem]");
   const lines = useVirtualLines({ start, lines: rows, keyOf, heightOf: () => rowHeight });
   const { virtualizer, drawn, margin, hold } = lines;
-  // Counts for the next change only.
+  // Applies to the next change only.
   useLayoutEffect(() => hold(held));
   return (
     <div role="list" className={cn("relative shrink-0", className)} {...mergeProps<"div">(isForm ? {} : keys, props)}>

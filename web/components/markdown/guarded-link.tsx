@@ -2,8 +2,8 @@ import type { ReactNode } from "react";
 import { Link } from "@/lib/navigation/link";
 
 /**
- * The links of a text that others wrote: what isn't safe stays text, and one to the web says where it leads, whatever it is
- * called. A borrower may also have talked the agent into one that carries away what it knows.
+ * Links in texts by other people. Unsafe addresses stay plain text, and web links show their real address, whatever
+ * their text says. The agent may also have been talked into writing a link that sends out what it knows.
  */
 export const guardedLink = (isSafe: (href: string) => boolean) =>
   function GuardedLink({ href, children }: { href: string; children?: ReactNode }) {

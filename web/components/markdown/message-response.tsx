@@ -4,12 +4,12 @@ import { isFormattable } from "@velto/ui/lib/text/formattable";
 import { guardedLink } from "./guarded-link";
 
 interface MessageResponseProps {
-  /** Markdown, from whomever. */
+  /** Markdown by any author. */
   children: string;
   className?: string;
 }
 
-/** Strangers write these texts: links leave the program by its own way. */
+/** Texts by strangers: links open outside the program. */
 const OutsideLink = guardedLink((href) => /^(https?:|mailto:)/i.test(href));
 
 /** Formatted text from messages and imports. */

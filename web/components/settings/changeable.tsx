@@ -10,13 +10,13 @@ const CHANGED_BY: Record<Right, string> = {
   connectAccounts: "Only administrators and loan officers can connect email & calendar accounts.",
 };
 
-/** Why the controls of a page rest for whoever only reads it. */
+/** Explains disabled controls to members who can only read the page. */
 export function ChangedBy({ who }: { who: Offered }) {
   if (useRights()[who]) return null;
   return <p className="-mt-4 text-sm text-muted-foreground">{CHANGED_BY[rightBehind(who)]}</p>;
 }
 
-/** Settings that everybody may read. Their controls work for members with the right only. */
+/** Settings that every member can read. The controls work only for members with the right to change them. */
 export function Changeable({ when, children }: { when: Offered; children: ReactNode }) {
   return (
     <>

@@ -4,7 +4,7 @@ import { cn } from "@velto/ui/lib/parts/cn";
 import type { PartProps } from "@velto/ui/lib/parts/create-part";
 import { createSettingsPart } from "./settings-part";
 
-/** A block that the screen may draw as another element. */
+/** A block that a page can render as another element. */
 function createRenderedPart(name: string, classes: string) {
   function Part({ render, className, ...props }: PartProps<"div">) {
     return useRender({
@@ -34,7 +34,7 @@ export const SettingsCardDescription = createSettingsPart(
 export const SettingsCardAction = createSettingsPart("SettingsCardAction", "div", "absolute end-0 bottom-0");
 
 export type SettingsCardPanelProps = PartProps<"div"> & {
-  /** The panel answers to a press. */
+  /** Whether the panel can be pressed. */
   isInteractive?: boolean;
 };
 
@@ -55,7 +55,7 @@ export function SettingsCardPanel({
         className: cn(
           className,
           "group/panel relative isolate flex flex-col rounded-2xl bg-border",
-          // A clear border, as half a pixel of distance is rounded away where pictures are taken in double size.
+          // A transparent border: at double resolution, screenshots round half a pixel of distance away.
           "before:absolute before:inset-0 before:-z-10 before:rounded-2xl before:border-(length:--hairline-width) before:border-transparent before:bg-card before:bg-clip-padding hover:data-interactive:before:opacity-80",
         ),
         children: (
@@ -69,7 +69,7 @@ export function SettingsCardPanel({
   });
 }
 
-/** Rows of a panel, from edge to edge. */
+/** The rows of a panel, at full width. */
 export const SettingsCardList = createSettingsPart("SettingsCardList", "div", "-m-3.5 flex flex-col");
 
 export const SettingsCardRow = createSettingsPart(
@@ -105,7 +105,7 @@ export const SettingsCardRowDescription = createSettingsPart(
   "text-xs text-muted-foreground",
 );
 
-/** Pulls a bare button left, so that its words line up with the card's. */
+/** Shifts a bare button left, so that its text is aligned with the card's. */
 export const SettingsCardFooter = createSettingsPart(
   "SettingsCardFooter",
   "div",

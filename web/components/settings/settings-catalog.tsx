@@ -6,11 +6,11 @@ import { getInitials } from "@/lib/names/initials";
 import { LOGO_ADDRESS } from "@/lib/public-addresses";
 import { HoverLink } from "@/components/inputs/hover-link";
 
-/** An integration or investor that can be switched on. */
+/** An integration or investor that can be enabled. */
 export type SettingsCatalogEntry = {
   title: string;
   description: string;
-  /** The organisation's web domain, which names its logo. */
+  /** The company's web domain, by which its logo is found. */
   domain: string;
 };
 
@@ -70,15 +70,15 @@ export function SettingsCatalogLogo({ entry, className }: SettingsCatalogLogoPro
 export type SettingsCatalogCardProps = {
   entry: SettingsCatalogEntry;
   enabled: boolean;
-  /** The entry's own page. */
+  /** Address of the entry's own page. */
   href?: string;
   onClick?: () => void;
   hideDescription?: boolean;
-  /** Being switched on. */
+  /** Is being enabled. */
   pending?: boolean;
-  /** Says what a press does, where the card is a button. */
+  /** Says what a press does, if the card is a button. */
   actionLabel?: string;
-  /** A warning in place of the status. */
+  /** A warning shown in place of the description. */
   descriptionOverride?: string;
   warning?: boolean;
 };

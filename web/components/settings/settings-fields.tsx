@@ -16,7 +16,7 @@ interface SettingsFieldsProps {
   children: ReactNode;
 }
 
-/** A card of settings, one below the other. */
+/** A card with a list of settings. */
 export function SettingsFields({ title, children }: SettingsFieldsProps) {
   return (
     <SettingsCard>
@@ -36,13 +36,13 @@ interface SettingsFieldProps {
   label: string;
   description?: ReactNode;
   disabled?: boolean;
-  /** Belongs to the setting and takes the whole width. */
+  /** Shown below the setting at full width. */
   below?: ReactNode;
   /** The control, which the label names. */
   children: ReactNode;
 }
 
-/** One setting: what it is on the left, its control on the right. */
+/** One setting: label and description on the left, its control on the right. */
 export function SettingsField({ label, description, disabled, below, children }: SettingsFieldProps) {
   return (
     <SettingsCardRow className="flex-col justify-center gap-2.5">
@@ -64,7 +64,7 @@ interface SettingsSkeletonProps {
   children: ReactNode;
 }
 
-/** Stands where a page's settings come, with their texts and without their values. */
+/** A settings page while it loads: with its texts, but without values. */
 export function SettingsSkeleton({ status, children }: SettingsSkeletonProps) {
   return (
     <>
@@ -76,7 +76,7 @@ export function SettingsSkeleton({ status, children }: SettingsSkeletonProps) {
   );
 }
 
-/** Sizes of controls that are still to come. */
+/** Placeholder sizes for controls that are loading. */
 export const CONTROL_SKELETONS = {
   input: <Skeleton className="h-8 w-52 rounded-lg" />,
   select: <Skeleton className="h-8 w-36 rounded-lg" />,

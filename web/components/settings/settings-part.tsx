@@ -4,7 +4,7 @@ import { type Preloadable, preloadable } from "@/lib/data/preloadable";
 
 type Tag = "div" | "span" | "p" | "h1";
 
-/** A block with a look and no behaviour, through which the router finds the reads declared inside. */
+/** A styled element without behaviour. The router finds the reads declared inside it. */
 export function createSettingsPart<T extends Tag>(
   name: string,
   tag: T,

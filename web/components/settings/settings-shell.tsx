@@ -7,7 +7,7 @@ import { createSettingsPart } from "./settings-part";
 
 const Frame = createSettingsPart("SettingsShellFrame", "div", "mb-16 w-full", { slot: "settings-shell" });
 
-/** Frame of a settings screen: one centred column. */
+/** The frame of a settings page: one centred column. */
 export const SettingsShell = preloadable(function SettingsShell({ children, ...props }: ComponentProps<"div">) {
   return (
     <Frame {...props}>
@@ -35,13 +35,13 @@ export const SettingsShellDescription = createSettingsPart(
   "col-span-full text-sm text-muted-foreground",
 );
 
-/** Adds an entry to the screen's list. */
+/** The button that adds an entry to the page's list. */
 export const SettingsShellAction = preloadable(function SettingsShellAction({
   className,
   ...props
 }: Omit<ButtonProps, "children">) {
   return (
-    // Taller than the title, which stands at the same height on all screens.
+    // Taller than the title. The negative margin keeps titles at the same height on all pages.
     <Button size="icon-lg" type="button" variant="ghost" className={cn("-my-0.5", className)} {...props}>
       <PlusLarge className="size-5 text-app-blue! opacity-100" />
     </Button>

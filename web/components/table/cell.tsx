@@ -5,7 +5,7 @@ import { cn } from "@velto/ui/lib/parts/cn";
 import { TableColumn, type TableColumnProps } from "./column";
 import { useCellContext } from "./table-contexts";
 
-/** Frame of the current cell, aligned as its column says. */
+/** The frame of a cell, aligned like its column. */
 export function TableCell({ className, ...props }: Omit<TableColumnProps, "align">) {
   const { align } = useCellContext().column.columnDef.meta ?? {};
   return (

@@ -33,7 +33,7 @@ type AccessorColumn<Data extends TableDocument, Value> = AppColumnDefBase<
 > &
   ColumnLayout;
 
-/** The table kit's column helper, whose columns also take layout properties. */
+/** The table library's column helper, whose columns also accept layout properties. */
 export type ColumnHelper<Data extends TableDocument> = Omit<KitHelper<Data>, "accessor" | "display" | "group"> & {
   accessor: <Accessor extends AccessorFn<Data> | DeepKeys<Data>, Value extends ValueOf<Data, Accessor>>(
     accessor: Accessor,

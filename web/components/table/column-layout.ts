@@ -2,23 +2,23 @@ import type { FilterConfig } from "./filter-model";
 
 export type ColumnAlign = "left" | "center" | "right";
 
-/** What headers, cells and the grid read of a column. */
+/** Column properties that headers, cells and the grid read. */
 export type ColumnLayoutMeta = {
-  /** The column can be filtered. */
+  /** Makes the column filterable. */
   filter?: FilterConfig;
   align?: ColumnAlign;
-  /** Alignment of the header alone. */
+  /** Alignment of the header only. */
   headerAlign?: ColumnAlign;
-  /** Least width in pixels, or the exact one of a fixed track. */
+  /** Minimum width in pixels, or the exact width of a fixed column. */
   size?: number;
   gridTrack?: "fixed" | "fill" | "fit";
-  /** A smaller size while the table is narrower than `below`. */
+  /** A smaller size for tables narrower than `below`. */
   compact?: { below: number; size: number };
-  /** The header is there for screen readers only and can't sort. */
+  /** The header is only for screen readers, and can't be sorted by. */
   hideHeader?: boolean;
-  /** The column can group the rows, which these columns may then order. */
+  /** Lets the member group rows by this column; lists the columns by which the groups can be ordered. */
   groupOrders?: readonly string[];
-  /** The column can order the rows. */
+  /** Lets the member order rows by this column. */
   orderable?: boolean;
 };
 
@@ -42,7 +42,7 @@ function track({ minWidth, width }: ColumnLayout): Pick<ColumnLayoutMeta, "size"
   };
 }
 
-/** Folds the layout properties into the column's meta, where they win. */
+/** Moves the layout properties into the column's `meta`, where they override others. */
 export function withLayout<Column extends ColumnLayout & { meta?: ColumnLayoutMeta }>(
   column: Column,
 ): Column & { meta: ColumnLayoutMeta } {
@@ -66,7 +66,7 @@ export function compactColumns(columns: readonly TrackColumn[], width: number): 
   return columns.filter(({ meta }) => meta.compact && width < meta.compact.below).map(({ id }) => id);
 }
 
-/** The column tracks that all rows share. `held` keeps a fitting column as wide as it has once been. */
+/** The CSS grid columns shared by all rows. `held` keeps a "fit" column at the greatest width that it has had. */
 export function gridTracks(
   columns: readonly TrackColumn[],
   compact: readonly string[],

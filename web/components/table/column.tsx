@@ -5,7 +5,7 @@ import type { ColumnAlign } from "./column-layout";
 
 export type TableColumnProps = ComponentProps<"div"> & { align?: ColumnAlign };
 
-/** Inset and alignment that a column's header and cells share, so that they line up. */
+/** Padding and alignment shared by a column's header and cells, so that they line up. */
 export const TableColumn = preloadable(function TableColumn({ align = "left", className, ...props }: TableColumnProps) {
   return (
     <div

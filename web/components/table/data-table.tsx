@@ -9,7 +9,7 @@ import { Body, Head, TableEmpty } from "./sections";
 import type { AppFeatures, TableDocument } from "./table-contexts";
 import type { AppTable } from "./table-hook";
 
-/** About as many as a window shows at once, with those kept ready beyond its edges. */
+/** About as many rows as a window shows, including those rendered beyond its edges. */
 const MOST_DRAWN_ROWS = 50;
 
 type AppRow<Data extends TableDocument> = Row<AppFeatures, Data>;
@@ -17,16 +17,16 @@ type ActivationEvent = MouseEvent<HTMLDivElement> | KeyboardEvent<HTMLDivElement
 
 export type DataTableProps<Data extends TableDocument> = Omit<ComponentProps<"div">, "children"> & {
   table: AppTable<Data>;
-  /** Shown in place of rows. */
+  /** Shown when there are no rows. */
   emptyState?: ReactNode;
-  /** The row that is open elsewhere, such as in the inspector. */
+  /** Marks the row that is open elsewhere, such as in the inspector. */
   getRowIsActive?: (row: AppRow<Data>) => boolean;
-  /** Without it rows neither take the focus nor open. */
+  /** Without this callback rows can't be focused or opened. */
   onRowClick?: (row: AppRow<Data>, event: ActivationEvent) => void;
   onRowHover?: (row: AppRow<Data>) => void;
 };
 
-/** The usual drawing of a table: heads, then a row for each row of its model. */
+/** The standard rendering of a table: headers, then its rows. */
 export function DataTable<Data extends TableDocument>({
   table,
   emptyState = "No results.",
@@ -94,7 +94,7 @@ export function DataTable<Data extends TableDocument>({
 
 type DataRowProps<Data extends TableDocument> = {
   row: AppRow<Data>;
-  /** Changes with the row's cells, which the row alone doesn't tell. */
+  /** Passed so that the memoised row renders again when its columns change. */
   columns: readonly Column<AppFeatures, Data>[];
   active: boolean;
   AppCell: AppTable<Data>["AppCell"];
@@ -147,7 +147,7 @@ const DataRow = memo(
     previous.onRowHover === next.onRowHover,
 ) as <Data extends TableDocument>(props: DataRowProps<Data>) => ReactNode;
 
-/** In the order of the columns given, so that a change of them is a change of what is read here. */
+/** `_columns` is only there so that a change of the columns renders the cells again. */
 function cellsOf<Data extends TableDocument>(row: AppRow<Data>, _columns: readonly Column<AppFeatures, Data>[]) {
   return row.getVisibleCells();
 }

@@ -11,11 +11,11 @@ import { ViewOptions } from "./view-options";
 const SHORTCUT = "Shift+V";
 
 export type DisplayButtonProps = {
-  /** Offers to go back to the view's own grouping and order. */
+  /** Returns to the view's own grouping and order. */
   onReset?: () => void;
 };
 
-/** Opens the display options of the table around it. */
+/** Opens the display options of the surrounding table. */
 export function DisplayButton({ onReset }: DisplayButtonProps) {
   const [open, setOpen] = useState(false);
   const trigger = useRef<HTMLButtonElement>(null);

@@ -32,7 +32,7 @@ import { useTableFilterControls } from "./use-table-filter-controls";
 
 type Variant = "toolbar" | "inline";
 
-/** Adds a filter to the table around it. */
+/** Adds a filter to the surrounding table. */
 export function FilterButton({ variant }: { variant?: Variant }) {
   const table = useTableContext();
   return (
@@ -42,7 +42,10 @@ export function FilterButton({ variant }: { variant?: Variant }) {
   );
 }
 
-/** Opened by a key, a submenu focuses its first item, from which the arrows don't lead into the form above it. */
+/**
+ * When a key opens the submenu, its first item gets the focus. From there the arrow keys don't lead to the form above,
+ * so move the focus there.
+ */
 function enterForm({ currentTarget, relatedTarget }: FocusEvent<HTMLElement>) {
   const isFromFieldList = relatedTarget instanceof Element && relatedTarget.matches("[aria-haspopup=menu]");
   if (isFromFieldList) currentTarget.querySelector<HTMLElement>("form input[data-slot=input]")?.focus();
@@ -53,7 +56,7 @@ const LOOKS = {
   toolbar: { variant: "outline", size: "icon-sm", children: <FilterTwo16 /> },
 } as const;
 
-/** The toolbar's button, which stays when the last filter goes. */
+/** The toolbar's button, which stays when the last filter is removed. */
 export function addFilterButton(near: Element): Element | null {
   const button = near.querySelector("[data-shortcut-key=F][data-shortcut=main]");
   return button ?? (near.parentElement && addFilterButton(near.parentElement));
@@ -64,7 +67,7 @@ export type AddFilterButtonProps = { filters: ColumnFiltersState; variant?: Vari
 export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButtonProps) {
   const { availableFields, onFiltersChange } = useTableFilterControls(filters);
   const [open, setOpen] = useState(false);
-  // The field that gets a filter stays while the menu fades, or the focus would be lost with it.
+  // Keeps the field that has just got a filter until the menu has faded out, so that the focus isn't lost with it.
   const [lastFields, setLastFields] = useState(availableFields);
   const trigger = useRef<HTMLButtonElement>(null);
   const isDisabled = availableFields.length === 0;
@@ -110,7 +113,7 @@ export function AddFilterButton({ filters, variant = "toolbar" }: AddFilterButto
                   <MenuPositioner align="start" side="right" sideOffset={4}>
                     <MenuPopup
                       aria-label={`${field.label} filter values`}
-                      // The entry that the menu began with isn't the one that Enter takes from the form.
+                      // While the form has the focus, Enter submits it, so the highlighted entry isn't shown as such.
                       className="max-h-80 min-w-48 has-[form:focus-within]:**:data-highlighted:bg-transparent"
                       onFocus={enterForm}
                     >

@@ -38,7 +38,7 @@ import type { FiltersChange } from "./use-table-filter-controls";
 
 export type FilterControlProps = { field: FilterField; filter: ColumnTableFilter; onChange: FiltersChange };
 
-/** One chip: the field, its operator, its values and a way to remove it. */
+/** One filter as a chip: the field, its operator, its values and a button to remove it. */
 export function FilterControl({ field, filter, onChange }: FilterControlProps) {
   const update = (change: Partial<TableFilter>) =>
     onChange((filters) => filters.map((entry) => (entry.id === filter.id ? { ...entry, ...change } : entry)));
@@ -130,14 +130,17 @@ function DateValue({ field, filter, update }: Omit<FilterValuesProps, "onChange"
       value={dateInputValue(filter.values[0])}
       onValueCommitted={(date) => {
         update({ values: date ? [date] : [] });
-        // From now on the filter is followed, also when the window's Back brings the older one.
+        // From now on the input follows the filter, for example when the window's Back button restores an older one.
         return Promise.resolve(true);
       }}
     />
   );
 }
 
-/** The field's choices, then the filter's values that are none of them, so that they can be seen and taken out. */
+/**
+ * The field's options, followed by values of the filter that aren't among them, so that the member can see and remove
+ * them.
+ */
 function withUnknownValues(options: readonly FilterOption[], values: TableFilter["values"]): FilterOption[] {
   const unknown = values.filter((value) => !options.some((option) => option.value === value));
   return [...options, ...unknown.map((value) => ({ value, label: String(value) }))];

@@ -10,7 +10,9 @@ const firstText = ([first]: readonly FilterValue[]) => (first === undefined ? ""
 
 export type FilterInputProps = { filter: ColumnTableFilter; field: FilterField; onChange: FiltersChange };
 
-/** The typed value of a chip; it reaches the table once the typing pauses or ends: a view may be saved right after. */
+/**
+ * The typed value of a filter. It is applied when the typing pauses or ends: the member may save the view right after.
+ */
 export function FilterInput({ filter, field, onChange }: FilterInputProps) {
   const stored = firstText(filter.values);
   const [text, setText] = useState(stored);
@@ -18,7 +20,7 @@ export function FilterInput({ filter, field, onChange }: FilterInputProps) {
   const debouncer = useDebouncer(
     (values: FilterValue[]) => {
       submitted.current = firstText(values);
-      // Only a chip that is still there: the list may have been cleared meanwhile.
+      // The member may have removed all filters meanwhile.
       onChange((filters) => filters.map((entry) => (entry.id === filter.id ? { ...entry, values } : entry)));
     },
     { wait: WAIT },
@@ -26,7 +28,7 @@ export function FilterInput({ filter, field, onChange }: FilterInputProps) {
 
   const { cancel, flush } = debouncer;
   useEffect(() => {
-    // This input's own change coming back must not touch what is being typed.
+    // This input's own change, coming back from the table, must not replace what is being typed.
     const isOwn = submitted.current === stored;
     submitted.current = undefined;
     if (isOwn) return;
@@ -36,7 +38,7 @@ export function FilterInput({ filter, field, onChange }: FilterInputProps) {
 
   const handleChange = ({ target }: ChangeEvent<HTMLInputElement>) => {
     setText(target.value);
-    // A number field is empty to its reader while it holds a half-typed number.
+    // A number input reports an empty value while it holds a half-typed number.
     const values = target.validity.badInput ? undefined : typedFilterValues(field.type, target.value);
     if (values) debouncer.maybeExecute(values);
     else cancel();

@@ -1,6 +1,6 @@
 import type { ReactNode } from "react";
 
-/** What every control shows for an operator; its keys are the only operators there are. */
+/** The label of each operator. There are no other operators. */
 export const FILTER_OPERATOR_LABELS = {
   after: "after",
   before: "before",
@@ -16,10 +16,10 @@ export const FILTER_OPERATOR_LABELS = {
 export type FilterOperator = keyof typeof FILTER_OPERATOR_LABELS;
 export type FilterValue = string | number | boolean;
 
-/** What the table keeps for a filtered column. Without values it is still being set up. */
+/** A column's filter as the table stores it. Without values it is still being set up. */
 export type TableFilter = { operator: FilterOperator; values: readonly FilterValue[] };
 
-/** A filter together with the column it narrows. One column may have several, such as the two ends of a time. */
+/** A filter with its column. A column may have several filters, such as the two ends of a period. */
 export type ColumnTableFilter = TableFilter & { id: string; columnId: string };
 
 export type FilterOption = { value: FilterValue; label: string; icon?: ReactNode };
@@ -27,12 +27,12 @@ export type FilterOption = { value: FilterValue; label: string; icon?: ReactNode
 /** How a column can be filtered. */
 export type FilterConfig = {
   type: "enum" | "text" | "number" | "date";
-  /** Name of the field in the controls; else the column's header. */
+  /** The field's name in the controls; by default the column's header. */
   label?: string;
   icon?: ReactNode;
-  /** Choices of an enumeration; else the values found in the rows. */
+  /** Fixed options; by default the values found in the rows. */
   options?: readonly FilterOption[];
-  /** In the order offered. */
+  /** In the order in which they are offered. */
   operators?: readonly FilterOperator[];
 };
 
@@ -45,7 +45,7 @@ export type FilterField = FilterConfig & {
 const isFilterValue = (value: unknown): value is FilterValue =>
   typeof value === "string" || typeof value === "number" || typeof value === "boolean";
 
-/** Takes a filter from an address, a saved view or the table; anything malformed gives nothing. */
+/** Reads a filter from an address, a saved view or the table; undefined if it is malformed. */
 export function readTableFilter(value: unknown): TableFilter | undefined {
   if (typeof value !== "object" || value === null || !("operator" in value) || !("values" in value)) return undefined;
   const { operator, values } = value;
@@ -54,7 +54,7 @@ export function readTableFilter(value: unknown): TableFilter | undefined {
   return { operator: operator as FilterOperator, values };
 }
 
-/** Whether a cell's value passes. A filter whose values are still missing lets everything through. */
+/** Whether a cell's value matches. An incomplete filter matches everything. */
 export function matchesTableFilter(value: unknown, filter: TableFilter | undefined): boolean {
   if (!filter) return true;
   const { operator, values } = filter;
@@ -88,7 +88,7 @@ function asTime(value: unknown): unknown {
   return typeof value === "string" ? Date.parse(value) : value;
 }
 
-/** The boundary itself is on neither side. */
+/** The boundary itself is neither before nor after. */
 function isOnSide(side: "before" | "after", actual: unknown, expected: number): boolean {
   if (typeof actual !== "number") return false;
   return side === "after" ? actual > expected : actual < expected;
@@ -104,7 +104,7 @@ export function getFilterOperators({ type, operators }: FilterConfig): readonly 
   return operators ?? OPERATORS[type === "enum" || type === "text" ? type : "other"];
 }
 
-/** "is" and "is any of" are one test; which of them reads right depends on the number of values. */
+/** "is" and "is any of" are the same test; the number of values decides which one is shown. */
 export function selectionOperator(operator: FilterOperator, count: number): FilterOperator {
   switch (operator) {
     case "equals":
@@ -118,7 +118,7 @@ export function selectionOperator(operator: FilterOperator, count: number): Filt
   }
 }
 
-/** The operator as a field shows it for so many values; never one that the field does not offer. */
+/** The operator that a field shows for this number of values; always one that the field offers. */
 export function fittingOperator(
   field: Pick<FilterField, "type" | "operators">,
   operator: FilterOperator,
@@ -128,7 +128,7 @@ export function fittingOperator(
   return field.operators.includes(adjusted) ? adjusted : operator;
 }
 
-/** Tests for a missing value, which take none. */
+/** Operators that test for a missing value and need no values. */
 export const isPresenceOperator = (operator: FilterOperator): boolean =>
   operator === "empty" || operator === "not_empty";
 
@@ -139,7 +139,7 @@ export function dateInputValue(value: unknown): string {
   return Number.isNaN(date.getTime()) ? "" : date.toISOString().slice(0, 10);
 }
 
-/** What a text or number field stores for a typed text; nothing while it is no finite number. */
+/** The stored value for text typed into a text or number field; undefined unless it is a finite number. */
 export function typedFilterValues(type: FilterConfig["type"], text: string): FilterValue[] | undefined {
   if (text === "") return [];
   if (type !== "number") return [text];

@@ -10,11 +10,11 @@ import { useTableFilterControls } from "./use-table-filter-controls";
 
 type FilterRowProps = {
   className?: string;
-  /** Stands after "Clear", and shows only while there are filters. */
+  /** Shown after "Clear", only while there are filters. */
   children?: ReactNode;
 };
 
-/** The filters of the table around it, as chips. */
+/** The filters of the surrounding table, as chips. */
 export function FilterRow(props: FilterRowProps) {
   const table = useTableContext();
   return (

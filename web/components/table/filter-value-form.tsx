@@ -13,7 +13,7 @@ import {
   type TableFilter,
 } from "./filter-model";
 
-/** What a typed value stands for; nothing while it doesn't suit the field. */
+/** The value of a typed text; undefined if it doesn't fit the field. */
 function readValue(type: FilterField["type"], text: string): FilterValue | undefined {
   const trimmed = text.trim();
   if (!trimmed) return undefined;
@@ -21,17 +21,17 @@ function readValue(type: FilterField["type"], text: string): FilterValue | undef
   return trimmed;
 }
 
-/** Inside a menu typing would move the highlight; only Escape may reach it. */
+/** Typing inside a menu would move its highlight, so only Escape is passed on. */
 function keepFromMenu(event: KeyboardEvent) {
   if (event.key !== "Escape") event.stopPropagation();
 }
 
-/** Names a control more fully than its visible label does, which would win otherwise. */
+/** Gives a control a fuller name than its visible label, which would take precedence otherwise. */
 const named = (name: string) => ({ "aria-label": name, "aria-labelledby": undefined });
 
 export type FilterValueFormProps = { field: FilterField; onApply: (filter: TableFilter) => void };
 
-/** Condition and value of a new filter. */
+/** Operator and value of a new filter. */
 export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
   const operators = field.operators.filter((operator) => !isPresenceOperator(operator));
   const [operator, setOperator] = useState<FilterOperator | undefined>(operators[0]);
@@ -41,12 +41,12 @@ export function FilterValueForm({ field, onApply }: FilterValueFormProps) {
 
   const submit = (event: SubmitEvent) => {
     event.preventDefault();
-    // Also a submit in an enclosing form's eyes, as the menu floats elsewhere in the page only.
+    // The menu is rendered elsewhere in the page, but React would still pass the event to a surrounding form.
     event.stopPropagation();
     if (value !== undefined) onApply({ operator, values: [value] });
   };
   return (
-    // Its fields take the keys; the form only keeps them from the menu around it.
+    // Keeps the fields' keys from the surrounding menu.
     // oxlint-disable-next-line jsx-a11y/no-noninteractive-element-interactions
     <form
       aria-label={`Set ${field.label.toLowerCase()} filter`}

@@ -12,11 +12,11 @@ const sameMembers = (a: readonly string[], b: readonly string[]) =>
   a.length === b.length && a.every((id) => b.includes(id));
 
 export type TableProps = ComponentProps<"div"> & {
-  /** Keeps fitting columns from narrowing again while only some of the rows are drawn. */
+  /** Keeps "fit" columns from becoming narrower while only some rows are rendered. */
   holdTracks?: boolean;
 };
 
-/** Lays all cells on one set of column tracks, made from the visible columns. */
+/** Lays out all cells on one CSS grid, made from the visible columns. */
 export function Table(props: TableProps) {
   const table = useTableContext();
   return (
@@ -40,7 +40,7 @@ function Grid({ columns, holdTracks = false, className, style, ...props }: Table
       ref={ref}
       role="table"
       data-slot="table"
-      // What takes the focus must not come to rest below the heads, which stay while the rows scroll.
+      // A focused row must not end up below the sticky headers.
       className={cn(
         "grid min-h-0 min-w-0 scroll-pt-9 content-start overflow-x-auto overscroll-x-contain scroll-fade-x",
         className,
@@ -73,7 +73,7 @@ function useCompactColumns(ref: RefObject<HTMLElement | null>, columns: TrackCol
 
 type Held = { width: number; tracks: Record<string, number> };
 
-/** Widths that fitting columns have reached at the table's present width, read from their heads. */
+/** The widths that "fit" columns have reached at the table's present width, measured at their headers. */
 function useHeldTracks(
   ref: RefObject<HTMLElement | null>,
   columns: TrackColumn[],

@@ -11,7 +11,7 @@ import type { ReactNode } from "react";
 import { TableColumn, type TableColumnProps } from "./column";
 import { useHeaderContext } from "./table-contexts";
 
-/** Head of one column; a click sorts by it where the column can sort. */
+/** A column's header. A click sorts by the column, if it can be sorted. */
 export function TableHeader({ className, style, children, ...props }: Omit<TableColumnProps, "align">) {
   const { colSpan, column, isPlaceholder, table } = useHeaderContext();
   const { align, headerAlign, hideHeader = false } = column.columnDef.meta ?? {};
@@ -54,9 +54,9 @@ type SortButtonProps = {
 const MARKS = { none: ChevronUpDown, ascending: ArrowUp16, descending: ArrowDown16 };
 
 /**
- * Pulled outward, so that its text stands over the values: the mark hangs beyond the text in right-aligned columns and
- * is out of the flow in centred ones. The last column has only the cell's inset for it, where the mark's empty side is
- * cut off to keep it apart from the text.
+ * Shifted outward, so that its text is aligned with the values: in right-aligned columns the arrow extends beyond the
+ * text, in centred ones it takes no space. The last column has only the cell's padding for the arrow, whose empty side
+ * is cut off to keep it apart from the text.
  */
 function SortButton({ sort, onClick, children }: SortButtonProps) {
   const Mark = MARKS[sort];

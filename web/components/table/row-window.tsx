@@ -1,10 +1,10 @@
-"use no memo"; // As in use-virtual-lines.
+"use no memo"; // The virtualizer keeps its state outside React: see use-virtual-lines.
 
 import type { VirtualItem } from "@tanstack/react-virtual";
 import { type ReactNode, useRef } from "react";
 import { useVirtualLines } from "../list/use-virtual-lines";
 
-/** Least height of a row; drawn rows are measured. */
+/** Minimum height of a row; rendered rows are measured. */
 const ROW_HEIGHT = 40;
 
 export type WindowedRowProps = {
@@ -15,12 +15,12 @@ export type WindowedRowProps = {
 
 type RowWindowProps<Item> = {
   rows: readonly Item[];
-  /** Changes when the member sorts or filters; the rows then begin at the top again. */
+  /** Changes when the member sorts or filters; the list then begins at its top. */
   view: string;
   children: (row: Item, props: WindowedRowProps) => ReactNode;
 };
 
-/** Draws the rows in view, whatever scrolls them, and leaves the room of the others. */
+/** Renders only the rows in view, whichever element scrolls, and leaves empty space for the others. */
 export function RowWindow<Item extends { id: string }>({ rows, view, children }: RowWindowProps<Item>) {
   const start = useRef<HTMLDivElement>(null);
   const { virtualizer, drawn, margin } = useVirtualLines({
@@ -34,8 +34,8 @@ export function RowWindow<Item extends { id: string }>({ rows, view, children }:
     <>
       <div ref={start} className="col-span-full" style={{ height: (drawn[0]?.start ?? margin) - margin }} />
       {drawn.map((item, position) => (
-        // Bare boxes: the style sheet has rules for what follows an element of the kit, so that a row put between others
-        // would make the browser style them all again.
+        // Plain elements: the style sheet has rules for siblings of the kit's elements, so that inserting a row would
+        // make the browser recompute the styles of all others.
         <div key={item.key} data-slot="row-box" style={{ display: "contents" }}>
           <Gap before={item} after={drawn[position - 1]} />
           {children(rows[item.index]!, {

@@ -11,32 +11,35 @@ import {
   useId,
 } from "react";
 
-/** Whatever answers to a click by itself; the row then stays out of it. */
+/** Controls that handle clicks themselves; the row ignores those clicks. */
 const INTERACTIVE =
   "a, button, input, select, textarea, label, [role=button], [role=checkbox], [role=combobox], [role=link], [role=menuitem], [role=switch], [contenteditable]:not([contenteditable=false]), [tabindex]";
 
 export type TableRowProps = Omit<ComponentProps<"div">, "onActivate"> & {
   active?: boolean;
   selected?: boolean;
-  /** Opens the row: by a click on anything but a control, or by Enter or Space. */
+  /** Opens the row: by a click beside its controls, or by Enter or Space. */
   onActivate?: (event: MouseEvent<HTMLDivElement> | KeyboardEvent<HTMLDivElement>) => void;
-  /** The pointer or the focus has come to the row. */
+  /** Called when the pointer or the focus reaches the row. */
   onHover?: () => void;
 };
 
-/** What lies under the event; nothing for a popup of a cell, which sends its events here but floats elsewhere. */
+/**
+ * The element under the event; undefined for popups of a cell, whose events React passes on although they are rendered
+ * elsewhere.
+ */
 function targetInside({ currentTarget, target }: { currentTarget: Element; target: EventTarget }): Element | undefined {
   return target instanceof Element && currentTarget.contains(target) ? target : undefined;
 }
 
-/** Under the pointer a row is paler than the one shown beside the table. */
+/** A row under the pointer is paler than the one that is open beside the table. */
 const HIGHLIGHT =
   "before:pointer-events-none before:absolute before:inset-y-0 before:inset-x-1 before:-z-10 before:rounded-lg hover:before:bg-accent/60 data-active:before:bg-accent data-selected:before:bg-accent";
 
-/** Selected neighbours lie in one band, also where each row has a box of its own. */
+/** Neighbouring selected rows form one band, even if each row has its own wrapper. */
 const BAND = cn(
   "has-[+[data-selected]]:data-selected:before:rounded-b-none [[data-selected]+&]:data-selected:before:rounded-t-none",
-  // Named boxes: with any element on the left, each insertion anywhere would restyle everything beside it.
+  // Names the wrappers: with a general selector, each insertion would recompute the styles of everything beside it.
   "[[data-slot=row-box]:has(+[data-slot=row-box]>[data-selected])>&]:data-selected:before:rounded-b-none",
   "[[data-slot=row-box]:has(>[data-selected])+[data-slot=row-box]>&]:data-selected:before:rounded-t-none",
 );
@@ -82,7 +85,7 @@ export function TableRow({
     <div
       role="row"
       id={id}
-      // Rows of a table have no name of their own: whoever steps through them would hear nothing.
+      // Table rows have no accessible name of their own, so that a screen reader would announce nothing.
       aria-labelledby={onActivate && id}
       data-slot="table-row"
       aria-current={active ? "true" : undefined}

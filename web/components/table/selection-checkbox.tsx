@@ -2,7 +2,7 @@ import { Checkbox } from "@velto/ui/components/checkbox";
 import { cn } from "@velto/ui/lib/parts/cn";
 import type { ComponentProps } from "react";
 
-/** A row's checkbox, out of sight until the row is pointed at or holds the focus. */
+/** A row's checkbox, visible only while the row is under the pointer or has the focus. */
 export function TableCheckbox({ className, ...props }: ComponentProps<typeof Checkbox>) {
   return (
     <Checkbox

@@ -29,7 +29,7 @@ import {
 import type { ColumnLayoutMeta } from "./column-layout";
 import { matchesTableFilter, readTableFilter } from "./filter-model";
 
-/** Tests a row by the filter that the controls keep for the column. */
+/** Tests a row against the column's filter. */
 function predicate<Features extends TableFeatures, Data extends RowData>(
   row: Row<Features, Data>,
   columnId: string,
@@ -63,6 +63,6 @@ export type AppFeatures = typeof features;
 /** Every row is a document of the backend. */
 export type TableDocument = { _id: string };
 
-// Apart from the factory, which registers the parts that read these contexts.
+// In a file of its own, because the table factory imports the parts, and these import the contexts.
 export const { tableContext, cellContext, headerContext, useTableContext, useCellContext, useHeaderContext } =
   createTableHookContexts<AppFeatures>();

@@ -13,13 +13,13 @@ import { TableRow } from "./row";
 import { Body, Head, TableEmpty } from "./sections";
 import { cellContext, features, headerContext, tableContext, type TableDocument } from "./table-contexts";
 
-/** Every table of the workspace is made here: one configuration, one set of parts. */
+/** All tables of the workspace are created here, with one configuration and one set of parts. */
 export const tableHook = createTableHook({
   features,
   tableContext,
   cellContext,
   headerContext,
-  // Screens load further pages from the backend.
+  // Pages load further rows from the backend.
   manualPagination: true,
   getRowId: (row: TableDocument) => row._id,
   defaultColumn: { cell: () => <TextCell /> },
@@ -40,5 +40,5 @@ export const tableHook = createTableHook({
 
 export const { useAppTable, useTableContext, useCellContext, useHeaderContext } = tableHook;
 
-/** What `useAppTable` gives, whatever state its caller follows. */
+/** The result of `useAppTable`, whichever state its caller follows. */
 export type AppTable<Data extends RowData> = ReturnType<typeof useAppTable<Data, unknown>>;

@@ -103,7 +103,7 @@ test("a selection draws no other row again, and a control in a row doesn't open 
   expect(spies.officer).toHaveBeenCalledExactlyOnceWith("ravi");
   expect(spies.open).not.toHaveBeenCalled();
 
-  // The list gives the focus back to its cell when it has gone.
+  // When the list has closed, it returns the focus to its cell.
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
   await userEvent.click(page.getByText("Borrower 3"));
   page.getByRole("row").nth(1).element().focus();

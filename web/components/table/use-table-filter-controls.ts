@@ -14,7 +14,7 @@ type ContextColumn = ReturnType<ContextTable["getAllLeafColumns"]>[number];
 
 export type FiltersChange = (change: Updater<ColumnTableFilter[]>) => void;
 
-/** Each filter with an id that no other has: its own where the value brings one, else after its column. */
+/** Gives each filter a unique id: its own if it has one, otherwise one derived from its column. */
 function readFilters(entries: ColumnFiltersState): ColumnTableFilter[] {
   const taken = new Set<string>();
   return entries.flatMap(({ id: columnId, value }: ColumnFilter) => {
@@ -29,12 +29,12 @@ function readFilters(entries: ColumnFiltersState): ColumnTableFilter[] {
   });
 }
 
-/** Name of a column in the filter and display controls. */
+/** A column's name in the filter and display controls. */
 export function getColumnLabel({ id, columnDef: { meta, header } }: ContextColumn): string {
   return meta?.filter?.label ?? (typeof header === "string" ? header : id);
 }
 
-/** The choices found in the rows, kept as long as the rows stay the same. */
+/** Options found in the rows, cached as long as the rows stay the same. */
 const foundOptions = new WeakMap<object, Map<string, FilterOption[]>>();
 
 function findOptions(table: ContextTable, columnId: string): FilterOption[] {
@@ -58,11 +58,11 @@ function getOptions(table: ContextTable, columnId: string, config: FilterConfig)
   return config.options ?? (table.options.manualFiltering ? [] : findOptions(table, columnId));
 }
 
-/** The table's filters and the fields that can be filtered, as the controls need them. */
+/** The table's filters and the filterable fields, in the form that the controls need. */
 export function useTableFilterControls(rawFilters: ColumnFiltersState): {
   filters: ColumnTableFilter[];
   fields: FilterField[];
-  /** Fields without a filter. */
+  /** Fields that have no filter yet. */
   availableFields: FilterField[];
   onFiltersChange: FiltersChange;
 } {

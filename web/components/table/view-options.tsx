@@ -8,7 +8,7 @@ const DIRECTIONS = [
   { label: "Ascending", value: "asc" },
 ];
 
-/** How the table around it groups and orders its rows: by one column each. */
+/** Groups and orders the rows of the surrounding table, by one column each. */
 export function ViewOptions() {
   const table = useTableContext();
   return (
@@ -61,7 +61,7 @@ function Choice({ label, items, value, onChange }: ChoiceProps) {
       <FieldLabel>{label}</FieldLabel>
       <Select items={items} value={value} onValueChange={(next) => next !== null && onChange(next)}>
         <SelectTrigger size="sm" aria-label={label}>
-          {/* The empty value is a choice as well, not the lack of one. */}
+          {/* Here an empty value is a choice, so it isn't drawn as a placeholder. */}
           <SelectValue className={value === "" ? "data-placeholder:text-foreground" : undefined} />
         </SelectTrigger>
         <SelectPopup>

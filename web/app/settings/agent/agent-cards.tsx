@@ -15,13 +15,13 @@ import {
 import { type AgentSwitch, APPROVAL_SWITCHES, GENERAL_SWITCHES } from "./agent-switches";
 
 interface AgentCardsProps {
-  /** The control of a row, or what stands for it while the page loads. */
+  /** The control of a row, or its placeholder while the page loads. */
   control: (entry: AgentSwitch) => ReactNode;
   /** The second panel of the last card. */
   providers: ReactNode;
 }
 
-/** The cards of the page, the same while it loads. */
+/** The page's cards, used by the loading page, too. */
 export function AgentCards({ control, providers }: AgentCardsProps) {
   const rows = (entries: readonly AgentSwitch[]) => (
     <SettingsCardPanel>

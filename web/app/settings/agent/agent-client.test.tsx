@@ -13,7 +13,7 @@ import { QueryStore } from "@/testing/query-store";
 import { SettingsAgentPageClient } from "./agent-client";
 import type { AgentOptions } from "./show-agent-options";
 
-/** Every change shows at once, and is refused a moment later. */
+/** Opens the page with a backend that refuses every change after a moment. */
 async function open(options: Partial<AgentOptions> | null, role = "org:admin") {
   const { queryKey } = queryOptions(api.agentOptions.getMine, {});
   queryClient.setQueryData(queryKey, options);

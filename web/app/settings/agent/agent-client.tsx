@@ -8,7 +8,7 @@ import { AgentCards } from "./agent-cards";
 import { useCreateAgentOptions, useUpdateAgentOptions } from "./agent-writes";
 import { Providers } from "./providers";
 
-/** What the agent may do for the organisation, and which models it may ask. Each change is saved when it is made. */
+/** What the agent may do for the company, and which models it may use. Each change is saved at once. */
 export function SettingsAgentPageClient() {
   const options = useFastQuery(api.agentOptions.getMine, {});
   const { maySetAgent } = useRights();
@@ -33,7 +33,7 @@ export function SettingsAgentPageClient() {
   );
 }
 
-/** Tried once a visit: whoever is refused would be refused again and again. */
+/** Creates the options once per visit: after a refusal another attempt would be refused, too. */
 function useFirstOptions(isMissing: boolean): void {
   const create = useCreateAgentOptions();
   const isTried = useRef(false);

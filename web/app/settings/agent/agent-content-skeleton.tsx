@@ -3,7 +3,7 @@ import { CONTROL_SKELETONS, SettingsSkeleton } from "@/components/settings/setti
 import { preloadable } from "@/lib/data/preloadable";
 import { AgentCards } from "./agent-cards";
 
-/** Has the page's texts already, so that only its values change when they come. */
+/** Shows the page's texts already, so that only the values change when they arrive. */
 export const AgentContentSkeleton = preloadable(function AgentContentSkeleton() {
   return (
     <SettingsSkeleton status="Loading Velto Agent settings…">

@@ -8,7 +8,10 @@ export interface Provider {
   models: [name: string, isApproved: boolean][];
 }
 
-/** Providers by name. A search finds them by their own id and by their models', and shows all models of each. */
+/**
+ * Providers by name. A search finds them by their own id and by their models' ids, and shows all models of a provider
+ * that it finds.
+ */
 export function listProviders(config: ProviderConfig, search: string): Provider[] {
   const wanted = search.trim().toLowerCase();
   const isWanted = (id: string) => id.toLowerCase().includes(wanted);

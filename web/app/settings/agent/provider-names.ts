@@ -5,7 +5,7 @@ export const providerName = (provider: string): string =>
     .map((part) => part.charAt(0).toUpperCase() + part.slice(1))
     .join(" ");
 
-/** Stands where a provider's picture would be. */
+/** Shown in place of a provider's picture. */
 export const initials = (value: string): string =>
   value
     .split(/[-_\s]+/)

@@ -55,7 +55,7 @@ export function Providers({ options, mayChange, onChange }: ProvidersProps) {
 
 interface ProviderRowProps {
   provider: Provider;
-  /** Ids of models that may keep what they are sent, while that isn't allowed. */
+  /** Ids of models that may store what they are sent, while the company doesn't allow that. */
   shutOut: readonly string[];
   mayApprove: boolean;
   mayApproveModels: boolean;

@@ -14,15 +14,15 @@ import { useRights } from "@/lib/rights/use-rights";
 import { AgentFigure } from "./agent-figure";
 
 interface AgentCardProps {
-  /** Addresses that end in it lead to this card. */
+  /** The part of the address after "#" that leads to this card. */
   anchor?: string;
   name: string;
-  /** The figure is drawn from it. */
+  /** Determines the figure's shape. */
   seed: string;
   description: string;
   isActivated: boolean;
   onActivate: () => void;
-  /** Its settings, while it is activated. */
+  /** The agent's settings, shown while it is activated. */
   children: ReactNode;
 }
 

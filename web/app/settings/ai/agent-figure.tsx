@@ -1,6 +1,6 @@
 import { useId } from "react";
 
-/** Numbers from 0 to 1, the same ones for the same text. */
+/** Pseudo-random numbers from 0 to 1, the same for the same text. */
 function numbersFrom(seed: string): () => number {
   let state = 0;
   for (const character of seed) state = Math.imul(state ^ character.codePointAt(0)!, 0x9e3779b1);
@@ -12,7 +12,7 @@ function numbersFrom(seed: string): () => number {
   };
 }
 
-/** A small moving figure by which an agent is known. One line of text high. */
+/** A small moving figure by which members recognise an agent. One line of text high. */
 export function AgentFigure({ seed }: { seed: string }) {
   const id = useId();
   const next = numbersFrom(seed);

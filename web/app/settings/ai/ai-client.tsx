@@ -8,7 +8,7 @@ import { type AutomationSettings, useAutomationSettings, useUpdateAutomationSett
 
 const CHANGE_AGAIN = "Try changing the setting again.";
 
-/** What each of the three agents does by itself. An agent with nothing to do rests. */
+/** What each of the three agents does by itself. An agent that does nothing is shown at rest. */
 export function SettingsAiPageClient() {
   const settings = useAutomationSettings();
   return (

@@ -17,7 +17,7 @@ import { SettingsAiPageClient } from "./ai-client";
 const Header = () => (
   <SettingsShellHeader>
     <SettingsShellTitle>AI &amp; Agents</SettingsShellTitle>
-    {/* The list of settings doesn't have that page. */}
+    {/* The settings' sidebar has no link to that page. */}
     <LinkButton variant="ghost" className="justify-self-end" render={<Link href="/settings/agent" />}>
       Velto Agent
       <ChevronRight aria-hidden="true" />

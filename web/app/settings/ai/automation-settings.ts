@@ -8,7 +8,9 @@ type Update = FunctionArgs<typeof api.automationSettings.update>["update"];
 
 export const useAutomationSettings = (): AutomationSettings => useFastQuery(api.automationSettings.getMine, {});
 
-/** `title` and `advice` tell of a refusal; the setting has gone back by then. */
+/**
+ * `title` and `advice` are shown when the backend refuses a change, after the control has returned to its old value.
+ */
 export function useUpdateAutomationSettings(title: string, advice: string): (update: Update) => void {
   const save = useSave(api.automationSettings.update, {
     title,

@@ -34,10 +34,10 @@ import {
 } from "@velto/definitions/business-hours";
 import { showOrganization } from "./show-organization";
 
-/** Not what was drawn last: two changes may come before the next drawing. */
+/** Reads the cache, not the last render: two changes may come before the next render. */
 const newest = () => ({ businessHours: cachedResult(api.organizations.getMine, {})?.businessHours });
 
-/** The week, day by day. Each change is saved when it is made. */
+/** Opening hours for each day of the week. Each change is saved at once. */
 export function BusinessHoursModal() {
   const company = useFastQuery(api.organizations.getMine, {});
   const save = useSave(api.organizations.updateMine, {
@@ -200,7 +200,7 @@ const TimePicker = ({ name, times, ...picker }: TimePickerProps) => (
   </OptionPicker>
 );
 
-/** Keeps its tip while it is disabled: that says why. */
+/** A disabled button keeps its tooltip, which explains why it is disabled. */
 const TippedButton = ({ tip, disabled, ...props }: ButtonProps & { tip: ReactNode }) => (
   <Tip>
     <TipTrigger

@@ -18,10 +18,12 @@ import { type CompanyFields, useSaveCompany, useSaveMarketingSettings } from "./
 
 const FAILURE = { title: "Couldn't Save Company", advice: "Try changing the field again." };
 
-/** Lines end between ranges of days or times, not inside of them. */
+/** Keeps line breaks out of ranges of days or times. */
 const unbroken = (text: string): string => text.replaceAll("–", "–\u2060");
 
-/** The company as its letters and its agent present it. Each field is saved while it is typed. */
+/**
+ * The company's details, as they appear in its letters and to its agent. Each field is saved while the member types.
+ */
 export function CompanyInfoPageClient() {
   const company = useFastQuery(api.organizations.getMine);
   const marketing = useFastQuery(api.marketingSettings.getMine);

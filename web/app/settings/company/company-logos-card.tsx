@@ -5,7 +5,7 @@ import { useFileStorage } from "@/lib/data/use-file-storage";
 import { type ImageFacts, LogoUpload } from "./logo-upload";
 import { useSaveMarketingSettings } from "./organization-writes";
 
-/** The pictures of the company, on its letters and in the rail of every member. */
+/** The company's logos, shown on its letters and in every member's rail. */
 export function CompanyLogosCard() {
   const squareLogoUrl = useFastQuery(api.marketingSettings.getSquareLogoUrl, {});
   const textLogoUrl = useFastQuery(api.marketingSettings.getTextLogoUrl);

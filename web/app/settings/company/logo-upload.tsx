@@ -10,11 +10,11 @@ import { showFailure } from "@/lib/data/show-failure";
 export interface ImageFacts {
   width: number;
   height: number;
-  /** Shows the chosen file for as long as its upload runs. */
+  /** The chosen file, shown while it uploads. */
   previewUrl: string;
 }
 
-/** For drawings that fit any size. */
+/** The size stored for drawings that scale to any size. */
 const ANY_SIZE = 96;
 
 const LOGO_TYPES: readonly string[] = UPLOADS.squareLogo.types;
@@ -24,7 +24,7 @@ async function readImage(file: File, previewUrl: string): Promise<ImageFacts> {
   image.src = previewUrl;
   await image.decode();
   if (file.type === "image/svg+xml") {
-    // Browsers invent a size for a drawing that names none.
+    // Browsers make up a size for a drawing that states none.
     const root = new DOMParser().parseFromString(await file.text(), "image/svg+xml").documentElement;
     if (!root.hasAttribute("width") || !root.hasAttribute("height"))
       return { previewUrl, width: ANY_SIZE, height: ANY_SIZE };
@@ -37,11 +37,11 @@ interface LogoUploadProps {
   label: string;
   shape: "square" | "rectangle";
   imageUrl: string | null;
-  /** Stores the file; a failure is told here. */
+  /** Stores the file. A failure is shown here. */
   onUpload: (file: File, facts: ImageFacts) => Promise<unknown>;
 }
 
-/** A stored picture, and the way to another one. */
+/** A logo with a button to replace it. */
 export function LogoUpload({ id, label, shape, imageUrl, onUpload }: LogoUploadProps) {
   const chooser = useRef<HTMLInputElement>(null);
   const isRunning = useRef(false);
@@ -102,7 +102,7 @@ export function LogoUpload({ id, label, shape, imageUrl, onUpload }: LogoUploadP
           shape === "square" ? "w-10" : "w-24",
         )}
       >
-        {/* Only ever as a picture: a drawing may hold a script. */}
+        {/* Drawn only as an image: an SVG file may hold a script. */}
         {shown && <img src={shown} alt="" className="size-full bg-white object-contain p-0.5" />}
         <span
           className={cn(

@@ -17,7 +17,7 @@ export type CompanyFields = Omit<OrganizationUpdate["update"], "address" | "busi
 
 const NO_ADDRESS: Address = { streetAddress: "", city: "", state: "", zip: "" };
 
-/** Saves fields of the company. Its address is stored whole: the other parts are those on screen. */
+/** Saves fields of the company. The address is stored as a whole, with its other parts as they are on screen. */
 export function useSaveCompany(): SaveFields<CompanyFields> {
   const update = useMutation(api.organizations.updateMine).withOptimisticUpdate(updateShown);
   const updateOf = ({ name, nmlsNumber, ...address }: CompanyFields) => {
@@ -32,7 +32,7 @@ export function useSaveCompany(): SaveFields<CompanyFields> {
     sendEdit(update, { update: updateOf(fields) }, base && { ...base, fields: updateOf(base.fields) });
 }
 
-/** What a logo's file looks like until the stored one has an address. */
+/** Shows the chosen file until the stored one has an address. */
 interface Preview {
   query: typeof api.marketingSettings.getSquareLogoUrl | typeof api.marketingSettings.getTextLogoUrl;
   url: string;

@@ -16,7 +16,7 @@ afterEach(() => vi.useRealTimers());
 
 const FIRST_PAGE = { paginationOpts: { cursor: null, numItems: 20 } };
 
-/** An organisation with one copied template, and a page that shows it. */
+/** Opens a page with one copied template. */
 async function openTemplate(template: PrebuiltConditionCode = "verify_salary_hourly_income") {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin", Caleb: "loan_officer" });
@@ -37,7 +37,7 @@ async function openTemplate(template: PrebuiltConditionCode = "verify_salary_hou
 }
 type Opened = Awaited<ReturnType<typeof openTemplate>>;
 
-/** Ids and times of new rows are the backend's. */
+/** Removes the ids and times that the backend gives to new rows. */
 const comparable = (value: unknown): unknown =>
   JSON.parse(JSON.stringify(value, (key, each: unknown) => (/^(_id|_creationTime|orgId)$/.test(key) ? "" : each)));
 

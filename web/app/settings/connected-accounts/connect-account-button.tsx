@@ -25,7 +25,7 @@ import { type AccountProvider, connectAccount } from "./connect-account";
 
 export type AccountConnection = FunctionReturnType<typeof api.accountConnections.list>[number];
 
-/** The member has to sign in anew. */
+/** Statuses in which the member has to sign in again. */
 const RECONNECT_STATUSES: readonly string[] = ["ERROR", "STOPPED", "CREDENTIALS", "PERMISSIONS"];
 
 export const PROVIDERS = { outlook: "Microsoft 365", google: "Google" } as const;
@@ -35,7 +35,7 @@ interface ConnectAccountButtonProps {
   account: AccountConnection | undefined;
 }
 
-/** How an account stands, and what can be done about it. */
+/** The account's status, with the action that it needs. */
 export function ConnectAccountButton({ provider, account }: ConnectAccountButtonProps) {
   const [isPending, startTransition] = useTransition();
   const { mayConnectAccounts } = useRights();

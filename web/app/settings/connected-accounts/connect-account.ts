@@ -6,13 +6,13 @@ import { rightsOf } from "@/lib/rights/use-rights";
 
 export type AccountProvider = "google" | "outlook";
 
-/** Opens the other company's sign-in in the system's browser. Never throws. */
+/** Opens the provider's sign-in page in the system's browser. Never throws. */
 export async function connectAccount({
   provider,
   accountId,
 }: {
   provider: AccountProvider;
-  /** An account that has to be renewed. */
+  /** The account to renew, if there is one. */
   accountId?: string;
 }): Promise<{ status: "success" | "error" }> {
   try {

@@ -46,7 +46,7 @@ export function ConnectedAccountsPageClient() {
   );
 }
 
-/** Of several accounts only one is at work. */
+/** Shown when a member has several accounts, of which only one is used. */
 function UsedAccount({ account }: { account: AccountConnection | undefined }) {
   if (!account) return null;
   const provider = account.accountType === "OUTLOOK" ? PROVIDERS.outlook : PROVIDERS.google;

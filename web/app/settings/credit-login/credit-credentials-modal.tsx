@@ -31,7 +31,7 @@ const showLogin = optimistic<FunctionArgs<typeof save>>((store, { connectionId, 
 
 export interface CreditCredentialsModalProps {
   connectionId: Id<"orgConnections">;
-  /** Whose login it is, and what for. */
+  /** Whose login it is, and for which reports. */
   purpose: "user" | "softPull" | "organization" | "admin";
   username?: string | undefined;
   clientId?: string | undefined;
@@ -44,7 +44,7 @@ const schema = (isAdmin: boolean) =>
       const demand = (path: keyof typeof values, isThere: boolean, message: string) => {
         if (!isThere) context.addIssue({ code: "custom", path: [path], message });
       };
-      // Blanks may belong to a secret.
+      // A password may begin or end with spaces, so it isn't trimmed.
       demand("username", values.username.trim() !== "", "Enter your username.");
       demand("password", values.password !== "", "Enter your password.");
       if (!isAdmin) return;
@@ -52,7 +52,7 @@ const schema = (isAdmin: boolean) =>
       demand("clientSecret", values.clientSecret !== "", "Enter your client secret.");
     });
 
-/** One login at a credit agency. The agency is asked first: a login that it refuses isn't stored. */
+/** A login at a credit agency. The agency checks it first: a login that it refuses isn't stored. */
 export function CreditCredentialsModal({
   connectionId,
   purpose,

@@ -20,7 +20,7 @@ export interface StopRules {
 
 interface StopRulesFieldsProps {
   rules: StopRules;
-  /** One of them, as it was changed. */
+  /** Called with the changed rule. */
   change: (update: Partial<StopRules>) => void;
 }
 

@@ -10,7 +10,7 @@ type TypedConfig = FunctionArgs<typeof api.orgConnections.insert>["config"];
 
 const list = api.orgConnections.listForOrg;
 
-/** Cached results have no secrets, sealed or not. */
+/** Cached results never hold secrets, not even encrypted ones. */
 const withoutSecrets = (config: TypedConfig) =>
   Object.fromEntries(
     Object.entries(config).map(([name, value]) => [name, name.endsWith("Encrypted") ? "" : value]),
@@ -34,7 +34,7 @@ const showUpdated = optimistic<FunctionArgs<typeof api.orgConnections.update>>((
     );
 });
 
-/** Stores a login that was typed. Its failures are for the dialog. */
+/** Stores a typed login. Failures are thrown for the dialog to show. */
 export function useSaveOrgConnection(connection: OrgConnection | undefined) {
   const insert = useMutation(api.orgConnections.insert).withOptimisticUpdate(showInserted);
   const update = useMutation(api.orgConnections.update).withOptimisticUpdate(showUpdated);
@@ -62,7 +62,7 @@ type EncompassTest =
 export const testEllieMae = async (login: EncompassLogin): Promise<EncompassTest> =>
   (await settingsAction("testEllieMae", [login])) as EncompassTest;
 
-/** What a dialog says about a login that wasn't taken. */
+/** The dialog's sentence for a login that was refused. */
 export function credentialsFailure(error: unknown, title: string): string {
   const reason = error instanceof Error && error.message ? `${error.message} ` : "";
   return `${reason}Check your ${title} credentials & try again.`;

@@ -2,13 +2,13 @@ import { type CatalogEntry, INTEGRATION_CATALOG } from "@velto/definitions/integ
 import { LPA_AIM_PROVIDERS } from "@velto/definitions/integrations/lpa";
 
 interface Definition {
-  /** Of its connection; also the last part of its address. */
+  /** The connection's kind; also the last part of its address. */
   kind: string;
   title: string;
   description: string;
-  /** Names the company's logo. */
+  /** The domain by which its logo is found. */
   domain: string;
-  /** Whether a dialog or a page of its own switches it on. */
+  /** Whether it is switched on in a dialog or on a page of its own. */
   setup: "dialog" | "page";
 }
 

@@ -6,7 +6,7 @@ import { useSave } from "@/lib/data/use-save";
 import { useRights } from "@/lib/rights/use-rights";
 import type { OrgConnection } from "./connection-writes";
 
-/** Asks, and then switches a service off for the whole organization. */
+/** Asks for confirmation, then disconnects a service for the whole company. */
 export function useDisconnect({ _id, config: { kind } }: OrgConnection, title: string): () => void {
   const update = useSave(api.orgConnections.update, {
     title: `Couldn't Disconnect ${title}`,

@@ -77,7 +77,7 @@ export function FannieMaePageClient() {
           </SettingsCardPanel>
         )}
       </SettingsCard>
-      {/* Another login has lenders of its own. */}
+      {/* Each login has its own list of lenders. */}
       {isOn && (
         <LendersCard
           key={config.username}
@@ -129,7 +129,7 @@ function LendersCard({ connection, lenders }: { connection: OrgConnection; lende
   const retrieve = useAction(api.fannieMaeNode.syncLenders);
   const [syncInFlight, setSyncInFlight] = useState(false);
   const [syncedLenders, setSyncedLenders] = useState<Lenders>();
-  // Once they have arrived, a later change of the list is nothing to wait for.
+  // Once the list has arrived, later changes of it are no reason to wait.
   if (syncedLenders && areSame(syncedLenders, lenders)) setSyncedLenders(undefined);
   const syncing = syncInFlight || syncedLenders !== undefined;
 

@@ -15,7 +15,7 @@ export const BackToIntegrations = () => (
 interface IntegrationHeadingProps {
   integration: Pick<IntegrationDefinition, "title" | "domain">;
   description?: string;
-  /** Stands at the end. */
+  /** Shown at the end of the heading. */
   children?: ReactNode;
 }
 

@@ -52,7 +52,7 @@ interface ConnectionTroubleProps {
   integration: IntegrationDefinition;
 }
 
-/** Why nothing reaches a service that is on. */
+/** Why a service that is switched on can't be reached. */
 function ConnectionTrouble({ connection, integration: { title } }: ConnectionTroubleProps) {
   if (connection?.isResting && connection.status === "healthy")
     return (
@@ -118,7 +118,7 @@ function CatalogIntegrationPageClient({ integration }: { integration: CatalogDef
   );
 }
 
-/** The page of any service that has no address of its own. */
+/** The page of any service without a page of its own. */
 export const IntegrationCatalogPage = preloadable<{ params: { slug: string } }>(function IntegrationCatalogPage({
   params: { slug },
 }) {

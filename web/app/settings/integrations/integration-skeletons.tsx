@@ -110,7 +110,7 @@ interface IntegrationContentSkeletonProps {
   definition?: IntegrationDefinition | undefined;
 }
 
-/** Its cards alone, below a heading that is there already. */
+/** Only the cards, for below a heading that is already shown. */
 export const IntegrationContentSkeleton = (props: IntegrationContentSkeletonProps) => (
   <SettingsSkeleton status="Loading integration settings…">
     <ContentRows {...props} />
@@ -209,7 +209,7 @@ const CreditRowSkeleton = ({ label, description, control = "switch" }: CreditRow
   </SettingsCardRow>
 );
 
-/** The address says already which service it will be. */
+/** The address names the service, so its heading can be shown while the page loads. */
 export function IntegrationLoading() {
   const slug = String(useParams().slug);
   const definition = getVerificationIntegration(slug) ?? getCatalogIntegration(slug);

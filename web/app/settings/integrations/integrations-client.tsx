@@ -10,7 +10,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { ALL_INTEGRATIONS, INTEGRATION_GROUPS, type IntegrationDefinition, matchesSearch } from "./definitions";
 import { openIntegrationDialog } from "./open-integration";
 
-/** What is connected first, then everything else by its kind. */
+/** Connected services first, then all others by kind. */
 export function SettingsIntegrationsPageClient() {
   const lpaSetup = useFastQuery(api.orgConnections.lpaSetupOptions);
   const connections = useFastQuery(api.orgConnections.listForOrg);
@@ -80,11 +80,11 @@ interface IntegrationCardProps {
   enabled: boolean;
   onClick?: () => void;
   hideDescription?: boolean;
-  /** Why nothing reaches it. */
+  /** Why the service can't be reached. */
   trouble?: string | undefined;
 }
 
-/** Leads to the service's page, or asks for its login where that is all there is to do. */
+/** Opens the service's page, or only its login dialog if the service has no other settings. */
 function IntegrationCard({ integration, enabled, onClick, hideDescription = false, trouble }: IntegrationCardProps) {
   const { kind, setup } = integration;
   const hasPage = enabled || setup === "page";

@@ -61,7 +61,7 @@ interface IntegrationToOpen {
   lpaSetup: LpaSetupOptions;
 }
 
-/** Asks for the login of a service, as each of them needs it. */
+/** Opens the login dialog that the service needs. */
 export function openIntegrationDialog({ connection, integration, lpaSetup }: IntegrationToOpen): void {
   if (integration.verification) return;
   if (integration.category) return openCatalogIntegrationDialog(connection, integration);

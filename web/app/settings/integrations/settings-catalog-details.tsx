@@ -15,16 +15,16 @@ interface SettingsCatalogDetailsProps {
   onAction: () => void;
   actionLabel?: string;
   sectionTitle?: string;
-  /** The action is under way. */
+  /** The action is running. */
   pending?: boolean;
-  /** The member can't do it. */
+  /** The member has no right to it. */
   disabled?: boolean;
-  /** Stands before the action. */
+  /** Shown before the action. */
   beside?: ReactNode;
   children?: ReactNode;
 }
 
-/** A service with the one thing that can be done with it. */
+/** A service with its single action. */
 export function SettingsCatalogDetails({
   entry,
   onAction,

@@ -17,7 +17,7 @@ interface VerificationProps {
   integration: VerificationDefinition;
 }
 
-/** A service whose reports are sent to Loan Product Advisor, or not. */
+/** A verification service, with the switch that sends its reports to Loan Product Advisor. */
 export const VerificationIntegrationPage = preloadable<VerificationProps>(function VerificationIntegrationPage({
   integration,
 }) {

@@ -5,7 +5,7 @@ import { useSave } from "@/lib/data/use-save";
 
 export type Agreement = Doc<"brokerCompensations">;
 
-/** The new agreement takes the place of the one that it replaces, which moves to the archived ones. */
+/** Shows the new agreement in place of the one that it replaces, which moves to the archived agreements. */
 export function useInsertBrokerComp() {
   const insertBrokerComp = useSave(api.brokerCompensations.insert, {
     title: "Couldn't Save Compensation",

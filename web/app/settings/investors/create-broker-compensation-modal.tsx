@@ -12,7 +12,7 @@ import { type Agreement, useInsertBrokerComp } from "./compensation-writes";
 
 export interface CreateBrokerCompensationModalProps {
   investorNmlsId: string;
-  /** The one that the new agreement replaces. */
+  /** The agreement that the new one replaces. */
   agreement?: Agreement;
 }
 
@@ -62,7 +62,7 @@ const DOLLARS = {
   format: { style: "currency", currency: "USD" },
 } as const;
 
-/** Agreements are replaced, never changed: what held for earlier loans can be looked up. */
+/** Agreements are replaced, never changed, so that the terms of earlier loans can be looked up. */
 export function CreateBrokerCompensationModal({ investorNmlsId, agreement }: CreateBrokerCompensationModalProps) {
   const closeDialog = useCloseDialog();
   const teams = useFastQuery(api.teams.getMine, {});
@@ -156,7 +156,7 @@ export function CreateBrokerCompensationModal({ investorNmlsId, agreement }: Cre
   );
 }
 
-/** For controls that show no errors of their own. */
+/** For controls that don't show their own errors. */
 function FieldAlert({ errors }: { errors: Parameters<typeof formatFieldErrors>[0] }) {
   if (errors.length === 0) return null;
   return (

@@ -68,7 +68,7 @@ function InvestorRateSheetMenu({ investor }: { investor: InvestorDefinition }) {
   const sheet = useFastQuery(api.investorRateSheets.latest, { investorNmlsId: nmlsId });
   const guidelines = useFastQuery(api.investorGuidelines.latest, { investorNmlsId: nmlsId });
   const { mayManageInvestors } = useRights();
-  // One press takes an investor up, for the whole company.
+  // Whether the company has the investor already; otherwise the first press adds it.
   const isStored = useFastQuery(api.orgInvestors.listMine).some((each) => each.nmlsId === nmlsId && each.enabled);
   const { enabled, pending, setEnabled } = useInvestorEnabled({ investor, enabled: isStored });
   const [isDownloading, setIsDownloading] = useState(false);

@@ -51,14 +51,16 @@ export function SettingsInvestorsPageClient() {
 interface InvestorCardProps {
   investor: InvestorDefinition;
   enabled: boolean;
-  /** An agreement says what the investor pays. */
+  /** Whether there is an agreement about what the investor pays the broker. */
   hasComp: boolean;
 }
 
 function InvestorCard({ investor, enabled, hasComp }: InvestorCardProps) {
   const { pending, setEnabled } = useInvestorEnabled({ investor, enabled });
   const href = `/settings/investors/${investor.nmlsId}`;
-  /** The card moves to the enabled ones, and leads to the agreement that is still missing. */
+  /**
+   * The card moves to the enabled investors, and a notice leads to the compensation agreement that is still missing.
+   */
   const enable = async () => {
     await setEnabled(true);
     focusIfLost(document.querySelector<HTMLElement>(`main a[href="${href}"]`));

@@ -6,13 +6,16 @@ import { followQuery } from "@/lib/data/follow-query";
 
 const moment = localFormat({ dateStyle: "medium", timeStyle: "short" });
 
-/** Investors publish the next day's sheet in the evening: until then loans are priced by the one before. */
+/**
+ * Investors publish the next day's rate sheet in the evening: until it takes effect, loans are priced by the previous
+ * one.
+ */
 const successOf = (startsAt: number | undefined) =>
   startsAt === undefined
     ? { title: "Pricing Refreshed" }
     : { title: "Next Rate Sheet Received", description: `Its prices apply from ${moment.format(startsAt)}.` };
 
-/** Tells how a fetch of rates goes on until it has ended, wherever the member is by then. */
+/** Reports the progress of a rate sheet's download until it has ended, even if the member has left the page. */
 export function followRateSheetFetch(workflowId: string): void {
   toastManager.add({ id: workflowId, title: "Refreshing Pricing", timeout: 0 });
   const onFailure = () => toastManager.close(workflowId);

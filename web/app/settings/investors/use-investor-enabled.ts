@@ -6,11 +6,11 @@ import { useSave } from "@/lib/data/use-save";
 
 interface InvestorState {
   investor: InvestorDefinition;
-  /** As it is stored. */
+  /** The stored value. */
   enabled: boolean;
 }
 
-/** Takes an investor up, one change at a time. */
+/** Enables or disables an investor, one change at a time. */
 export function useInvestorEnabled({ investor, enabled }: InvestorState) {
   const { nmlsId, title } = investor;
   const [wanted, setWanted] = useState<boolean>();

@@ -33,7 +33,7 @@ function ColorDot({ color }: { color: AppColor }) {
   );
 }
 
-/** A channel of leads, from a company that many know or another one. */
+/** A new source of leads: one of the well-known companies, or another one. */
 export function CreateLeadSourceForm({ onDone, initialValues, initialMode = "preset" }: CreateLeadSourceFormProps) {
   const [values, setValues] = useState<LeadSourceValues>({
     name: "",

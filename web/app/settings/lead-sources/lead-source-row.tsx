@@ -10,7 +10,7 @@ interface LeadSourceRowProps {
   priority: ReactNode;
 }
 
-/** One line of the list: what stands in it while it loads, too. */
+/** One line of the list, also used while it loads. */
 export function LeadSourceRow({ name, slug, avatar, count, priority }: LeadSourceRowProps) {
   return (
     <>

@@ -9,7 +9,7 @@ import { showNewSource, showSourceChange } from "./show-lead-source";
 
 export type LeadSource = FunctionReturnType<typeof api.leadProviders.getBySlug>["leadProvider"];
 
-/** Makes a source and opens it. After a refusal the form can come back as it was left. */
+/** Creates a source and opens it. If the backend refuses, the form opens again with what was typed. */
 export function useCreateLeadSource(returnForm: (values: LeadSourceValues) => void) {
   const router = useRouter();
   const typed = useRef(new Map<string, LeadSourceValues>());
@@ -37,7 +37,7 @@ export function useCreateLeadSource(returnForm: (values: LeadSourceValues) => vo
     typed.current.set(slug, values);
     const page = router.pathname();
     const result = await create({ color, name: name.trim(), slug });
-    // The function gives nothing, so that null is a success.
+    // The function returns null, so only undefined is a failure.
     if (result !== undefined) router.pushFrom([page], `/settings/lead-sources/${slug}`);
   };
 }

@@ -5,7 +5,7 @@ import type { FunctionArgs } from "convex/server";
 type NewSource = FunctionArgs<typeof api.leadProviders.create>;
 type Change = FunctionArgs<typeof api.leadProviders.update>;
 
-/** The new source stands first, unless the list has its slug already: then the backend decides. */
+/** Shows the new source first, unless the list holds its slug already: then the backend decides. */
 export function showNewSource(store: OptimisticLocalStore, source: NewSource): void {
   const list = store.getQuery(api.leadProviders.list, {});
   if (!list || list.some(({ slug }) => slug === source.slug)) return;

@@ -7,7 +7,7 @@ interface AddConditionProps extends Omit<ComponentProps<typeof Button>, "onClick
   onAdd: () => void;
 }
 
-/** Stands where there is no condition yet. It gives way to the first one, whose field is chosen next. */
+/** The button for the first condition. The new condition replaces it, and its field is chosen next. */
 export const AddCondition = ({ onAdd, ...props }: AddConditionProps) => (
   <Button
     variant="ghost"

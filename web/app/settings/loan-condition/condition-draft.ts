@@ -7,9 +7,9 @@ import { operators, type PredicateField } from "@velto/predicates/fields";
 
 export type LoanField = MarginRuleCondition["field"];
 
-/** A condition while it is edited. */
+/** A condition that is being edited. */
 export interface ConditionDraft {
-  /** Stays with the row while all else changes. */
+  /** The row's React key, stable while everything else changes. */
   key: string;
   field?: LoanField;
   operator?: LoanOperator;
@@ -37,7 +37,7 @@ export function createConditionDraft(condition?: MarginRuleCondition): Condition
   };
 }
 
-/** The condition as it may be stored, or null while something is missing or doesn't fit. */
+/** The condition as it can be stored; null while it is incomplete or invalid. */
 export function parseConditionDraft({ field, operator, values }: ConditionDraft): MarginRuleCondition | null {
   if (!field || !operator) return null;
   const isNumber = loanField(field).kind === "number";
@@ -51,11 +51,11 @@ export function parseConditionDraft({ field, operator, values }: ConditionDraft)
   }
 }
 
-/** Another field says nothing about the old one's values. */
+/** A change of the field removes its values, which belong to the old field. */
 export const withField = (draft: ConditionDraft, field: LoanField): ConditionDraft =>
   field === draft.field ? draft : { ...draft, field, operator: "eq", values: [] };
 
-/** The values stay where they suit the new operator. */
+/** Keeps the values if they suit the new operator. */
 export function withOperator(draft: ConditionDraft, operator: LoanOperator): ConditionDraft {
   const next = { ...draft, operator };
   return parseConditionDraft(next) ? next : { ...next, values: [] };

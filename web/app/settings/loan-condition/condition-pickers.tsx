@@ -77,7 +77,7 @@ interface ValueProps {
   disabled?: boolean;
 }
 
-/** What the field is compared with: nothing, an option, a number, a range or a list. */
+/** The value of a condition: none, an option, a number, a range or a list. */
 export function LoanConditionItemValue({ field, operator, values, onValueChange, disabled }: ValueProps) {
   const { label, kind, unit } = loanField(field);
   const takesList = operator === "in" || operator === "notIn";
@@ -113,7 +113,7 @@ export function LoanConditionItemValue({ field, operator, values, onValueChange,
         {...number}
         aria-label={`${label} Value`}
         placeholder="Enter a value"
-        // Several numbers fit no single value: none of them is taken for the one that was meant.
+        // Several numbers don't fit a single value, and the program can't know which one the member wants.
         value={values.length === 1 ? values[0]! : ""}
         onValueChange={(next) => onValueChange([next])}
       />

@@ -46,7 +46,7 @@ export function LoanConditionItem({ conjunction = "When", className, busy, child
 const SHOWN = { height: "auto", marginBottom: "1rem", transitionEnd: { overflow: "visible" } };
 const GONE = { height: 0, marginBottom: 0, overflow: "clip" };
 
-/** Grows into its place and leaves it again; how fast is up to the editor around it. */
+/** Expands into place and collapses when removed; the surrounding editor sets the duration. */
 export function AnimatedConditionRow(props: LoanConditionItemProps) {
   const isPresent = useIsPresent();
   return (
@@ -84,7 +84,7 @@ interface RuleConditionRowProps {
   onDelete: () => void;
 }
 
-/** A condition with all that can be done to it. */
+/** A condition with its controls. */
 export function RuleConditionRow({
   draft,
   className,

@@ -4,14 +4,14 @@ import * as motion from "motion/react-client";
 import type { ReactNode } from "react";
 
 interface EvaluatedFieldProps {
-  /** Which field is being read, for whoever looks at the page from outside. */
+  /** The field's name in the DOM, for tests. */
   name: string;
   loading: boolean;
   className?: string;
   children: ReactNode;
 }
 
-/** A control that gives way to a shimmer while its value is worked out. */
+/** Shows a shimmer in place of its control while the value is computed. */
 export function EvaluatedField({ name, loading, className, children }: EvaluatedFieldProps) {
   const still = useReducedMotion();
   return (

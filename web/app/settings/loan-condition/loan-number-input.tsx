@@ -25,11 +25,11 @@ const LIST: Mask = {
   write: (plain) => plain.split(";").map(dollars.write).join("; "),
 };
 
-/** A number, or several, as prices are written. */
+/** An input for one or several numbers, formatted as prices are. */
 export function LoanNumberInput({ unit, multiple = false, allowNegative = true, ...props }: LoanNumberInputProps) {
   if (multiple) return <MaskedInput {...props} mask={LIST} />;
   const isPercentage = unit === "percent";
-  // Whole dollars show no cents, but typed ones stay: "500.00" must not become 50,000. A stored 0.0625 isn't rounded.
+  // Whole dollars show no cents, but typed cents stay: "500.00" must not become 50,000. A stored 0.0625 isn't rounded.
   const decimals = unit === "dollars" ? 2 : unit === "points" || isPercentage ? 3 : Infinity;
   const mask = amountMask({
     prefix: unit === "dollars" ? "$" : "",

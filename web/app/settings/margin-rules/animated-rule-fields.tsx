@@ -15,7 +15,7 @@ interface AnimatedRuleFieldsProps {
   rows: readonly RuleRow[];
   action: ActionDraft;
   loading: Record<keyof ActionDraft, boolean>;
-  /** A rule without conditions holds for all loans. */
+  /** A rule without conditions applies to all loans. */
   canBeEmpty: boolean;
   onActionChange: (change: Partial<ActionDraft>) => void;
   onUpdate: (draft: ConditionDraft) => void;
@@ -34,7 +34,7 @@ const SHOWN = {
   transitionEnd: { filter: "none" },
 };
 
-/** Conditions and what they lead to. */
+/** A rule's conditions and its action. */
 export function AnimatedRuleFields({
   rows,
   action,

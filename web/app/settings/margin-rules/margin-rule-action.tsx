@@ -7,7 +7,7 @@ import type { NewMarginRule } from "./margin-rule-writes";
 
 type Action = NewMarginRule["action"];
 
-/** What a rule does, while it is edited. */
+/** A rule's action while it is edited. */
 export interface ActionDraft {
   type?: Action["type"];
   /** As typed. */

@@ -45,7 +45,7 @@ test("a rule is saved as its fields show it, and asked back while one of them is
     },
     conditions: [{ type: "comparison", field: "loan.qualifyingCreditScore", operator: "lte", value: 700 }],
   });
-  // On a slow line somebody would take the margin for hidden, and officers would see it.
+  // On a slow connection an administrator could believe that the margin is hidden while officers see it.
   await expect.element(page.getByRole("button", { name: "Include in Base Price" })).toBeDisabled();
 });
 
@@ -54,7 +54,7 @@ test("the last words alone are asked about, and a late answer to earlier ones is
   const ask = vi.spyOn(desktop, "apiRequest").mockImplementation(() => new Promise((resolve) => answers.push(resolve)));
   await render(<MarginRuleForm onSave={async () => true} />);
   await description().fill("add a point when size is bigger than ");
-  // Within one moment, however slow the machine is.
+  // Types both letters in the same moment, however slow the machine is.
   for (const letter of "15") document.execCommand("insertText", false, letter);
   await vi.waitFor(() => expect(ask.mock.lastCall?.[0].path).toContain("15"));
   const asked = ask.mock.calls.length;

@@ -18,7 +18,7 @@ import { useLoanCondition } from "./use-loan-condition";
 
 interface MarginRuleFormProps {
   initialRule?: MarginRuleRow;
-  /** Says whether the rule is stored; a refusal has been told by then. */
+  /** Resolves to whether the rule was stored. The form's caller reports refusals. */
   onSave: (rule: NewMarginRule) => Promise<boolean>;
 }
 
@@ -27,8 +27,8 @@ type Drafts = Readonly<Record<string, ConditionDraft>>;
 const keyed = (drafts: readonly ConditionDraft[]): Drafts => Object.fromEntries(drafts.map((each) => [each.key, each]));
 
 /**
- * A new rule is written in plain words, which fill the fields below; what is changed there holds until the words change.
- * A stored one has its fields alone. What the fields show is what is saved.
+ * A new rule is written in plain words, which fill the fields below. A field that the member changes keeps their value
+ * until the words change. A stored rule has only the fields. What the fields show is what is saved.
  */
 export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
   const closeDialog = useCloseDialog();
@@ -37,7 +37,7 @@ export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
   const reading = useLoanCondition(text);
   const [stored] = useState(() => initialRule?.conditions.map(createConditionDraft));
   const [generated, setGenerated] = useState<{ text: string; rows: GeneratedRow[] }>({ text: "", rows: [] });
-  // Rows that the member has touched, and their order once it is no longer that of the words.
+  // Rows that the member has changed, and their order once it differs from that of the words.
   const [manual, setManual] = useState<Drafts>(() => keyed(stored ?? []));
   const [order, setOrder] = useState(stored?.map(({ key }) => key));
   const [manualAction, setManualAction] = useState<Partial<ActionDraft>>(() =>
@@ -82,7 +82,7 @@ export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
     unit: waiting && read.evaluation.amount && read.unit.state !== "resolved" && !manualAction.unit,
   };
 
-  /** Puts a row below another one; below none, it comes first. */
+  /** Inserts a row below another one, or at the top. */
   const insert = (draft: ConditionDraft, below?: string) => {
     setManual({ ...manual, [draft.key]: draft });
     setOrder(keys.toSpliced(below === undefined ? 0 : keys.indexOf(below) + 1, 0, draft.key));
@@ -164,7 +164,7 @@ export function MarginRuleForm({ initialRule, onSave }: MarginRuleFormProps) {
         </DialogBody>
         <DialogFooter>
           <div className="me-auto">
-            {/* Chosen while the rule is on its way, it would be stored nowhere. */}
+            {/* Disabled while the rule is being saved: a choice made then would be stored nowhere. */}
             <MarginRuleVisibility value={visibility} onValueChange={setVisibility} disabled={saving} />
           </div>
           <Button type="submit" loading={saving}>

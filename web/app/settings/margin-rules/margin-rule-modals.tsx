@@ -6,7 +6,7 @@ export function NewMarginRuleModal() {
   return <MarginRuleForm onSave={async (rule) => (await insertMarginRule(rule)) !== undefined} />;
 }
 
-/** Leaves the rule's title and its switch as they are. */
+/** Doesn't change the rule's title or its switch. */
 export function EditMarginRuleModal({ marginRule }: { marginRule: MarginRuleRow }) {
   const { updateMarginRule } = useUpdateMarginRule(undefined, marginRule);
   return (

@@ -26,7 +26,7 @@ interface MarginRuleVisibilityProps {
   disabled?: boolean;
 }
 
-/** Whether loan officers see the rule in a price, or only what it comes to. */
+/** Whether loan officers see the rule as part of a price, or only the total. */
 export function MarginRuleVisibility({ value, onValueChange, disabled }: MarginRuleVisibilityProps) {
   const [handle] = useState(() => TipCreateHandle<string>());
   return (
@@ -36,7 +36,7 @@ export function MarginRuleVisibility({ value, onValueChange, disabled }: MarginR
         className={segmentedControlRootClassName}
         disabled={disabled}
         value={[value]}
-        // A press on the chosen one reports that none is left.
+        // Pressing the chosen segment reports that none is left, which is ignored.
         onValueChange={([next]) => {
           const choice = CHOICES.find((each) => each.value === next);
           if (choice) onValueChange(choice.value);

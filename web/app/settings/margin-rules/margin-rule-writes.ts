@@ -13,7 +13,7 @@ const patchRule = recordPatcher<MarginRuleRow>(within(api.marginRules.list));
 
 const EDITOR: Failure = { title: "Couldn't Save Margin Rule", advice: "Your input is still here. Try again." };
 
-/** A new rule stands at the top of the whole list at once; whether a search finds it, the backend says. */
+/** Shows a new rule at the top of the unfiltered list at once; the backend decides whether a search finds it. */
 export function useInsertMarginRule() {
   const insertMarginRule = useSave(api.marginRules.insert, {
     ...EDITOR,
@@ -28,7 +28,7 @@ export function useInsertMarginRule() {
   return { insertMarginRule };
 }
 
-/** Give it the rule that the form was opened with. */
+/** `opened` is the rule as the form first showed it. */
 export function useUpdateMarginRule(failure = EDITOR, opened?: MarginRuleRow) {
   const updateMarginRule = useSave(api.marginRules.update, {
     ...failure,

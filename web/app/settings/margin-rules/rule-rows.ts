@@ -1,14 +1,14 @@
 import type { ConditionClause } from "@velto/pricing/margin-rules/condition-text/clause";
 import { type ConditionDraft, operatorsOf } from "../loan-condition/condition-draft";
 
-/** A row that stands for one clause of the text. */
+/** A row created from one clause of the text. */
 export interface GeneratedRow {
   clauseId: string;
   key: string;
   text: string;
 }
 
-/** An unchanged clause keeps its row, wherever it stands now; a changed one takes the first that is left over. */
+/** An unchanged clause keeps its row, wherever it moves. A changed clause takes the first row left over. */
 export function reconcileGeneratedRows(
   previous: readonly GeneratedRow[],
   clauses: readonly Pick<ConditionClause, "id" | "text">[],
@@ -22,7 +22,7 @@ export function reconcileGeneratedRows(
   });
 }
 
-/** What the text says for sure; everything in doubt is left to the member. */
+/** Fills in only what the text says for certain. The member fills in the rest. */
 export function draftOfClause(key: string, clause: ConditionClause | undefined): ConditionDraft {
   const field = clause?.field.state === "resolved" ? (clause.field.value ?? undefined) : undefined;
   const operator = clause?.operator.state === "resolved" ? (clause.operator.value ?? undefined) : undefined;

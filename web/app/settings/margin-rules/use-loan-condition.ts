@@ -9,7 +9,7 @@ import { useEffect, useMemo, useState } from "react";
 import { desktopFetch } from "@/lib/desktop-fetch";
 
 interface Outcome {
-  /** What was asked about: it says nothing about any other text. */
+  /** The text to which the answer belongs. */
   text: string;
   state: "predicting" | "ready" | "error";
   predictions?: LoanConditionPredictions;
@@ -26,8 +26,8 @@ async function predict(text: string, signal: AbortSignal): Promise<LoanCondition
 }
 
 /**
- * Reads a rule at each keystroke. What its own words leave open is asked for once the member pauses; without an answer it
- * stays open.
+ * Reads a rule's text at each keystroke. What the words leave open is asked of the web service once the member pauses;
+ * without an answer it stays open.
  */
 export function useLoanCondition(text: string, debounceMs = 350): LoanConditionReading {
   const local = useMemo(() => parseLoanConditionText(text), [text]);

@@ -9,7 +9,7 @@ export const roles = [
 ] as const;
 export type InvitationRole = (typeof roles)[number];
 
-/** What a member may be made. Nobody is invited as a borrower. */
+/** Roles for invitations. Nobody is invited as a borrower. */
 export const roleOptions = [
   roles[0],
   roles[1],
@@ -30,7 +30,7 @@ export const splitEmails = (text: string): string[] =>
     .split(/[\s,;]+/)
     .filter(Boolean);
 
-/** The addresses in a text, and what is none. */
+/** Splits a text into e-mail addresses and words that are none. */
 export function readEmails(text: string): { valid: string[]; invalid: string[] } {
   const pieces = splitEmails(text);
   return { valid: pieces.filter(isEmail), invalid: pieces.filter((piece) => !isEmail(piece)) };

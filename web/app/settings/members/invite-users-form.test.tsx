@@ -38,7 +38,7 @@ test("a pasted list becomes addresses, and what is none stays to be mended", asy
   (field().element() as HTMLInputElement).select();
   paste("rowan@example.com");
   await expect.element(field()).toHaveValue("");
-  // With nothing typed Enter sends, and only once.
+  // When the input is empty, Enter sends the form, and only once.
   await userEvent.keyboard("quinn@example.com{Tab}");
   await userEvent.click(field());
   await userEvent.keyboard("{Enter}{Enter}");

@@ -21,7 +21,7 @@ const unique = (emails: readonly string[]) => [...new Set(emails)];
 const complaint = (invalid: readonly string[]) =>
   invalid.length > 0 ? `Enter a valid email address: ${invalid.join(", ")}` : "";
 
-/** Addresses as they are typed or pasted, and one role for all of them. */
+/** Typed or pasted addresses, with one role for all of them. */
 export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
   const [emails, setEmails] = useState<string[]>(initial?.emails ?? []);
   const [text, setText] = useState("");
@@ -69,7 +69,7 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
             value={emails}
             inputValue={text}
             onInputValueChange={(typed, { reason }) => {
-              // Removing a chip leaves what is being typed.
+              // Removing a chip keeps the text that is being typed.
               if (reason !== "input-change") return;
               setText(typed);
               setError("");
@@ -83,7 +83,7 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
               <ComboboxChipsInput
                 // oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field
                 autoFocus
-                // An input of type "email" wouldn't tell what is selected in it.
+                // An input of type "email" doesn't report its selection.
                 inputMode="email"
                 autoComplete="off"
                 autoCapitalize="none"
@@ -124,7 +124,8 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
         <Button
           type="submit"
           disabled={emails.length === 0 && text.trim() === ""}
-          // Left by this press, the input would take its text as an address, and the button give way under the pointer.
+          // Without this the press would first take the focus from the input, which would turn its text into a chip and
+          // move the button away from the pointer.
           onMouseDown={(event) => event.preventDefault()}
         >
           Send Invitations

@@ -20,7 +20,7 @@ const InviteUsersForm = dynamic(async () => (await import("./invite-users-form")
 export interface InvitationBatch {
   emails: string[];
   role: InvitationRole;
-  /** They were invited before, without success. */
+  /** These people were invited before, and the invitations failed. */
   resend: boolean;
 }
 
@@ -30,7 +30,7 @@ type Invitation = { email: string; role: InvitationRole } & (
   | { status: "failed"; error: string }
 );
 
-/** Invites people into the organisation that is active now. The children stand before the button. */
+/** Invites people into the active company. The children are shown before the button. */
 export function MemberInvitations({ children }: { children?: ReactNode }) {
   const { data: organization } = authClient.useActiveOrganization();
   if (!organization) return null;
@@ -64,7 +64,7 @@ const statusText = (invitation: Invitation): string => {
 
 const keyOf = (organizationId: string) => ["invitations", organizationId];
 
-/** Those that can still be used, whoever sent them and when. */
+/** Invitations that can still be accepted, whoever sent them. */
 async function openInvitations(organizationId: string): Promise<Invitation[]> {
   const { data, error } = await authClient.organization.listInvitations({ query: { organizationId } });
   if (error) throw new Error(error.message);
@@ -82,7 +82,8 @@ function OrganizationInvitations({ organizationId, children }: { organizationId:
   const { data: open = [], refetch } = useQueryOf({
     queryKey: keyOf(organizationId),
     queryFn: () => openInvitations(organizationId),
-    // They are accepted elsewhere. Whoever has joined and left since isn't invited any more.
+    // Invitations are accepted outside this window, so cached results are never used. A person who has joined and left
+    // since isn't listed.
     staleTime: 0,
   });
   const own = new Set(sent.map(({ email }) => email));
@@ -102,7 +103,7 @@ function OrganizationInvitations({ organizationId, children }: { organizationId:
       ...known.filter(({ email }) => !emails.includes(email)),
     ]);
     globalDialog.close();
-    // Closed in between, the window would leave the rest uninvited.
+    // Keeps the window open: closing it now would leave the remaining people uninvited.
     const release = delayLeaving(() => true);
     const refused: string[] = [];
     for (const email of emails) {
@@ -113,7 +114,7 @@ function OrganizationInvitations({ organizationId, children }: { organizationId:
     release();
     void refetch();
     isRunning.current = false;
-    // Their rows are gone with the page.
+    // The page with their rows has been left, so a notice names them.
     if (refused.length > 0 && !isShown.current)
       toastManager.add({
         type: "error",

@@ -9,7 +9,7 @@ import { colorOf } from "@/lib/names/member-color";
 
 export type Member = FunctionReturnType<typeof api.organizationMemberships.list>[number];
 
-/** The name under which a member is administered: always one, even for somebody who has only an address. */
+/** The name under which administrators see a member; the address if there is no name. */
 export const getDisplayName = ({ fullName, user }: Pick<Member, "fullName" | "user">): string =>
   `${user.firstName} ${user.lastName}`.trim() || fullName || user.email;
 
@@ -19,12 +19,12 @@ interface MemberListProps {
   children: (member: Member) => ReactNode;
 }
 
-/** Companies have hundreds: only those in view are drawn. */
+/** Renders only the rows in view: companies have hundreds of members. */
 export const MemberList = ({ members, ...props }: MemberListProps) => (
   <VirtualList isForm rows={members} keyOf={({ _id }) => _id} rowHeight={62} {...props} />
 );
 
-/** A member with what can be done. */
+/** A member with the available actions. */
 export function MemberItem({ member, children }: { member: Member; children: ReactNode }) {
   const name = getDisplayName(member);
   return (

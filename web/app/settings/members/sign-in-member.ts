@@ -1,7 +1,7 @@
 import { authClient } from "@/lib/auth/auth-client";
 import type { Member } from "./member-row";
 
-/** The member's id at the sign-in service, which keeps the roles; nothing for somebody whom it doesn't know. */
+/** The member's id at the sign-in service, which stores the roles; undefined if the service doesn't know the member. */
 export async function findSignInMember({ authId, userId, user }: Member): Promise<string | undefined> {
   if (authId) return authId;
   const { data, error } = await authClient.organization.listMembers({

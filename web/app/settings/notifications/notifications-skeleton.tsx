@@ -7,7 +7,7 @@ import { preloadable } from "@/lib/data/preloadable";
 
 const TABS = ["In-App", "Email", "Web Push", "SMS"];
 
-/** Has the page's texts already, so that only the switches change when they come. */
+/** Shows the page's texts already, so that only the switches change when they arrive. */
 export const NotificationsContentSkeleton = preloadable(function NotificationsContentSkeleton() {
   return (
     <>

@@ -22,11 +22,11 @@ const units: readonly { label: string; value: Unit }[] = [
   { label: "% of Loan Amount", value: "percentage" },
 ];
 
-/** Nobody is charged a part of a cent. */
+/** Fees are charged in whole cents. */
 const inUnit = (amount: string, unit: Unit): string =>
   unit === "flat" && /\.\d{3}/.test(amount) ? Number(amount).toFixed(2) : amount;
 
-/** Leaves the switch of a stored fee as it is. */
+/** Doesn't change the switch of a stored fee. */
 export function OriginationFeeModal({ fee }: { fee?: OriginationFee | undefined }) {
   const insert = useInsertOriginationFee();
   const update = useUpdateOriginationFee(undefined, fee && { ...fee, name: feeName(fee) });
@@ -41,7 +41,7 @@ export function OriginationFeeModal({ fee }: { fee?: OriginationFee | undefined 
 
 interface OriginationFeeFormProps {
   fee?: OriginationFee | undefined;
-  /** Says whether the fee is stored; a refusal has been told by then. */
+  /** Resolves to whether the fee was stored. The form's caller reports refusals. */
   onSave: (fee: FeeInput) => Promise<boolean>;
 }
 

@@ -26,7 +26,7 @@ export const useInsertOriginationFee = () =>
     },
   });
 
-/** Give it the fee that the form was opened with. */
+/** `opened` is the fee as the form first showed it. */
 export const useUpdateOriginationFee = (failure = EDITOR, opened?: OriginationFee) =>
   useSave(api.originationFees.update, {
     ...failure,

@@ -23,7 +23,7 @@ export function SettingsPeoplePageClient() {
   const members = useFastQuery(api.organizationMemberships.list);
   const [search, setSearch] = useState("");
   const [hidden, setHidden] = useState<ReadonlySet<string>>(new Set());
-  // Hundreds of rows follow the typed letters, not the other way round.
+  // Deferred: typing must not wait for hundreds of rows.
   const text = useDeferredValue(search);
   const listed = members.filter((member) => {
     if (member.isRemoved || hidden.has(member._id)) return false;
@@ -60,7 +60,7 @@ const tell = (title: string, ...sentences: string[]) =>
 
 const count = (number: number, name: string) => `${number.toLocaleString(LOCALE)} ${name}${number === 1 ? "" : "s"}`;
 
-/** Nobody works them until they have another officer. */
+/** Nobody works these loans until they have another officer, so the administrator is told. */
 async function tellOfLoans(member: Member, open: (href: string) => void): Promise<void> {
   const held = await convex.query(api.loans.heldBy, { membershipId: member._id }).catch(() => null);
   if (!held || held.loans === 0) return;
@@ -92,7 +92,7 @@ function MemberRow({ member, onRemoved }: MemberRowProps) {
   const [isRunning, startTransition] = useTransition();
   const { email } = member.user;
   const router = useRouter();
-  // For a moment the session may be in another organisation already, where the same person works as well.
+  // For a moment the session may belong to another company, in which the same person works, too.
   const organizationId = useShownSession()?.session.activeOrganizationId ?? undefined;
 
   const changeRole = (role: (typeof roleOptions)[number]["value"]) =>

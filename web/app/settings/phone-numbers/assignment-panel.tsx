@@ -27,7 +27,7 @@ export function AssignmentPanel({ number }: { number: TelephonyNumber }) {
     globalDialog.close();
   };
   const available = members?.filter(({ assignedNumberId: id }) => id === undefined || id === number._id) ?? [];
-  // A colleague may have given them another number since.
+  // A colleague may have given this member another number meanwhile.
   const member = available.find(({ _id }) => _id === chosen) ?? null;
   return (
     <>

@@ -10,7 +10,7 @@ interface MemberPickerProps {
   description?: string;
 }
 
-/** Who is to have a number. */
+/** Chooses the member who gets a number. */
 export function MemberPicker({ members, value, onChange, description }: MemberPickerProps) {
   const options = members.map((member) => ({ ...member, label: member.fullName || member.email, value: member._id }));
   const chosen = options.find(({ _id }) => _id === value?._id);

@@ -8,7 +8,7 @@ export type NumberMember = FunctionReturnType<typeof api.telephonyNumbers.member
 export type NumberAssignment = TelephonyNumber["assignment"];
 export type NumberPool = NumberAssignment["type"];
 
-/** Shows a number with its new holder in the lists of both pools, among the members, and in the member's own inbox. */
+/** Shows a number's new holder in the lists of both pools, among the members, and in the member's own inbox. */
 export function optimisticallyAssignNumber(
   store: OptimisticLocalStore,
   { numberId, assignment }: FunctionArgs<typeof api.telephonyNumbers.assign>,
@@ -24,7 +24,8 @@ export function optimisticallyAssignNumber(
     assignment,
     assigneeName: assignee?.fullName,
     assigneeEmail: assignee?.email,
-    // Each pool texts under a campaign of its own.
+    // Each pool is registered for texts by itself, so a number that changes its pool has to wait for the registration
+    // again.
     smsReady: assignment.type === old.assignment.type && old.smsReady,
   };
   for (const { args, value } of lists) {

@@ -8,7 +8,7 @@ import { usePurchaseTelephonyNumber } from "./use-purchases";
 
 const phoneNumber = "+16145550150";
 
-/** What the organisation has in its system pool now. */
+/** Shows the page with these numbers in the company's system pool. */
 const show = (...numbers: string[]) =>
   answer(
     api.telephonyNumbers.list,

@@ -12,7 +12,7 @@ import type { Purchase } from "./use-purchases";
 
 interface NumberListProps {
   canManage: boolean;
-  /** A number that was added has come into the list. */
+  /** Called when an added number has appeared in the list. */
   onListed: (phoneNumber: string) => void;
   onRetry: (purchase: Purchase) => void;
   purchases: readonly Purchase[];
@@ -25,7 +25,8 @@ const EMPTY = { personal: "No Assigned Numbers", system: "No System Numbers" };
 export function NumberList({ canManage, onListed, onRetry, purchases, search, type }: NumberListProps) {
   const searchQuery = search.trim() || undefined;
   const list = useLiveList(api.telephonyNumbers.list, { searchQuery, type });
-  // Typed letters count at once, and a number that was moved away doesn't wait for the answer.
+  // Filters at once, without waiting for the backend: by the typed search, and by the pool, so that a moved number
+  // disappears.
   const rows = list.rows.filter((row) => row.assignment.type === type && matchesNumberSearch(row, searchQuery));
   const ofPool = purchases.filter(({ assignment }) => assignment.type === type);
   const isThere = ({ phoneNumber }: Purchase) => list.rows.some(({ number }) => number === phoneNumber);
@@ -98,7 +99,7 @@ const PendingRow = ({ purchase, onRetry }: PendingRowProps) => (
   </Row>
 );
 
-/** Each row begins with its line; the search field stands above the first. */
+/** Each row draws the line above itself; above the first is the search field. */
 const Row = ({ title, actions, children }: { title: string; actions: ReactNode; children: ReactNode }) => (
   <li>
     <SettingsCardRow className="before:absolute before:inset-x-3.5 before:top-0 before:h-(--hairline-width) before:bg-border">

@@ -68,7 +68,7 @@ export function SettingsPhoneNumbersPageClient() {
               <ListBoundary title="Couldn't Show Phone Numbers" request={`${type} ${search}`}>
                 <Suspense fallback={<PhoneNumbersListLoading />}>
                   <NumberList
-                    // The other pool's rows never stand under this pool's tab.
+                    // A new list for each pool, so that rows of the other pool never appear under this tab.
                     key={type}
                     {...{ canManage, purchases, search, type }}
                     onListed={markListed}

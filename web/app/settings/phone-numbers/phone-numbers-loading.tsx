@@ -18,7 +18,7 @@ export const PhoneNumbersListLoading = preloadable(function PhoneNumbersListLoad
           <SettingsCardRow key={row}>
             <div>
               <SettingsCardRowTitle>
-                {/* Lower than their lines, so that they stay apart. */}
+                {/* Lower than the text lines, so that the placeholders stay apart. */}
                 <Skeleton className="leading-4">(614) 555-0150</Skeleton>
               </SettingsCardRowTitle>
               <SettingsCardRowDescription>

@@ -14,7 +14,7 @@ const FIRST_PAGE = { type: "personal" as const, paginationOpts: { cursor: null, 
 const Header = () => (
   <SettingsShellHeader>
     <SettingsShellTitle>Phone Numbers</SettingsShellTitle>
-    {/* The set-up may ask for something days later, when the inbox no longer leads there. */}
+    {/* The set-up may ask for something days later, when the inbox no longer links to it. */}
     <LinkButton variant="ghost" className="justify-self-end" render={<Link href="/onboard-phone-system" />}>
       Phone Setup
       <ChevronRight aria-hidden="true" />

@@ -24,12 +24,12 @@ type NumberType = keyof typeof NUMBER_TYPES;
 
 interface Search {
   isRunning?: true;
-  /** Of the last search, also while the same one runs again. */
+  /** Results of the last search, kept while the same search runs again. */
   numbers?: AvailableNumber[];
   error?: string;
 }
 
-/** Only the newest search counts, and an edit ends the one before it. */
+/** Only the newest search counts. Editing the text cancels the running one. */
 function useNumberSearch() {
   const searchAvailable = useAction(api.telephonyNumbers.searchAvailable);
   const version = useRef(0);
@@ -65,7 +65,7 @@ export function PurchaseNumberPanel({ onPurchase, type }: PurchaseNumberPanelPro
   const [text, setText] = useState("");
   const { search, reset, run } = useNumberSearch();
   const available = members?.filter(({ assignedNumber }) => assignedNumber === undefined) ?? [];
-  // A colleague may have given them a number since.
+  // A colleague may have given this member a number meanwhile.
   const member = available.find(({ _id }) => _id === chosen) ?? null;
   const assignment: NumberAssignment | null =
     type === "system" ? { type } : member && { type, membershipId: member._id };

@@ -13,11 +13,11 @@ export type PurchaseRequest = Omit<FunctionArgs<typeof api.telephonyNumbers.purc
 export interface Purchase extends PurchaseRequest {
   completed?: true;
   error?: string;
-  /** The live list has had the number. From then on it alone says where the number is. */
+  /** The live list has held the number. From then on, only the list says where the number is. */
   isListed?: true;
 }
 
-/** Adds numbers, and remembers how each came out for as long as the screen is open. */
+/** Adds numbers, and remembers each result as long as the page is open. */
 export function usePurchaseTelephonyNumber() {
   const purchase = useAction(api.telephonyNumbers.purchase);
   const place = usePlaceOrder();
@@ -36,7 +36,7 @@ export function usePurchaseTelephonyNumber() {
     } catch (error) {
       const reason = failureSentence(error, "Unable to Add Number. Try Again.");
       change(phoneNumber, { error: reason });
-      // Its row is gone with the screen.
+      // The page with its row has been left, so a notice reports the failure.
       if (!isShown.current)
         toastManager.add({ type: "error", title: `Couldn't Add ${formatPhone(phoneNumber)}`, description: reason });
     }

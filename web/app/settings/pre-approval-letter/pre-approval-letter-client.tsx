@@ -3,7 +3,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { LetterDesigner } from "./designer/letter-designer";
 import { getOrganizationLetterDefaults } from "./document/organization-defaults";
 
-/** Follows the company's records: a new logo or name shows at once. */
+/** Uses the company's live records: a new logo or name shows at once. */
 export function PreApprovalLetterPageClient() {
   const organization = useFastQuery(api.organizations.getMine);
   const marketing = useFastQuery(api.marketingSettings.getMine);

@@ -3,7 +3,7 @@ import { SettingsShellHeader, SettingsShellTitle } from "@/components/settings/s
 import { preloadable } from "@/lib/data/preloadable";
 import { LetterEditorSkeleton } from "./letter-editor-skeleton";
 
-/** The whole height: the designer scrolls by itself. */
+/** Fills the window's height, because the designer scrolls by itself. */
 export const LetterScreen = preloadable(function LetterScreen({ children }: { children?: ReactNode }) {
   return (
     <div className="flex min-h-0 flex-1 flex-col">

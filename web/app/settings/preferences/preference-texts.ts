@@ -1,4 +1,4 @@
-/** The texts of the page, which stand there before the preferences do. */
+/** The page's texts, also shown while the preferences load. */
 export const PREFERENCES = {
   defaultHomeView: {
     label: "Default home view",

@@ -55,7 +55,7 @@ interface RowProps<Field extends keyof typeof PREFERENCES> {
 type ChoiceField = "defaultHomeView" | "displayNames" | "sendMessagesOn";
 
 interface ChoiceProps<Field extends ChoiceField> extends RowProps<Field> {
-  /** In their order; the first one holds while nothing else was chosen. */
+  /** In the order shown; the first option is the default. */
   items: Record<NonNullable<Update[Field]>, string>;
   placeholder?: string;
 }

@@ -1,7 +1,7 @@
 import { SettingsShell, SettingsShellHeader, SettingsShellTitle } from "@/components/settings/settings-shell";
 import { preloadable } from "@/lib/data/preloadable";
 
-/** Holds the title only: rates and margins have screens of their own. */
+/** Only a title: rates and margins have pages of their own. */
 export const PricingPage = preloadable(function PricingPage() {
   return (
     <SettingsShell>

@@ -17,10 +17,12 @@ const productSchema = z.object({
   investorProductIds: z.array(z.string()),
 });
 
-/** The list of investor products is long: below it, the reason of a refusal would stand out of sight. */
+/**
+ * Scrolls to the reason of a refusal, which would otherwise be out of sight below the long list of investor products.
+ */
 const bringIntoView = (line: HTMLElement | null) => line?.scrollIntoView({ block: "nearest" });
 
-/** Makes a product, or changes the given one. It stays open until that is stored. */
+/** Creates a product, or changes the given one. The dialog stays open until the product is stored. */
 export function CreateInternalProductModal({ product }: { product?: InternalProductRow }) {
   const closeDialog = useCloseDialog();
   const [error, setError] = useFailureLine("Couldn't Save Product");

@@ -42,7 +42,7 @@ interface InternalProductCardProps {
 
 export function InternalProductCard({ product, canManage }: InternalProductCardProps) {
   const { name, investorProductIds } = product;
-  // What isn't stored yet can't be changed.
+  // A product can't be changed before it is stored.
   const manages = canManage && !isPendingId(product._id);
   return (
     <SettingsCard>

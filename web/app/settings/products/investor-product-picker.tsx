@@ -18,11 +18,11 @@ interface InvestorProductPickerProps {
   onValueChange: (ids: string[]) => void;
 }
 
-/** Every product of the enabled investors, and whatever is chosen already. */
+/** Every product of the enabled investors, and those that are already chosen. */
 export function InvestorProductPicker({ value, onValueChange }: InvestorProductPickerProps) {
   const enabled = useEnabledInvestors();
   const [query, setQuery] = useState("");
-  // What was chosen when the dialog opened may be taken back as long as it is open.
+  // Products chosen when the dialog opened stay in the list until it closes, so that they can be chosen again.
   const [chosenBefore] = useState(value);
   const isEnabled = (id: string) => enabled?.has(getInvestorForProduct(id)?.nmlsId ?? "") === true;
   const selected = new Set([...chosenBefore, ...value]);

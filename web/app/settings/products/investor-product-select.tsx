@@ -29,7 +29,7 @@ interface InvestorProductSelectProps extends Omit<ButtonProps, "onSelect"> {
   children?: ReactNode;
 }
 
-/** Adds one product after the other; it keeps no choice of its own. */
+/** Adds one product after the other, and is empty again after each. */
 export function InvestorProductSelect({
   selectedIds,
   onPick,

@@ -12,12 +12,12 @@ export function useEnabledInvestors(): ReadonlySet<string> | undefined {
 
 export const investorLogo = (nmlsId: string | undefined) => INVESTOR_DEFINITIONS.find((each) => each.nmlsId === nmlsId);
 
-/** By their names on the Investors page, where they are enabled. */
+/** Names the investors as the Investors page does, where they are enabled. */
 const withProducts = new Intl.ListFormat(LOCALE, { type: "disjunction" }).format(
   Object.values(INVESTORS).map(({ name, nmlsId }) => investorLogo(nmlsId)?.title ?? name),
 );
 
-/** Why there is nothing to choose from, whatever somebody searches for. */
+/** Why there are no products to choose from, independent of the search text. */
 export function whyNoProducts(enabled: ReadonlySet<string> | undefined): string | undefined {
   if (!enabled) return "Loading investors…";
   if (enabled.size === 0) return "Enable an investor in Settings → Investors to select products.";

@@ -6,7 +6,7 @@ import { useSave } from "@/lib/data/use-save";
 
 export type InternalProductRow = FunctionReturnType<typeof api.productPricing.list>[number];
 
-/** Takes the product out of every cached list, and puts the new one in its place. */
+/** Replaces the product in every cached list, or removes it. */
 function showProduct(store: OptimisticLocalStore, id: string, next?: InternalProductRow): void {
   const lists = store.getAllQueries(api.productPricing.list);
   const hasAssignedLoans = lists.some(({ value }) => value?.some((row) => row._id === id && row.hasAssignedLoans));
@@ -34,7 +34,7 @@ function showProduct(store: OptimisticLocalStore, id: string, next?: InternalPro
 
 type SaveFailure = { title: string; advice: string } | { onFailure: (sentence: string) => void; advice: string };
 
-/** Saves a new product, or changes the given one as it was when its form was opened. */
+/** Saves a new product, or a change of the given one. `stored` is the product as its form first showed it. */
 export function useSaveInternalProduct(stored: InternalProductRow | undefined, failure: SaveFailure) {
   return useSave(api.productPricing.save, {
     ...failure,

@@ -18,7 +18,7 @@ import { productsRequest, productsSearchParams } from "./products-search";
 export function ProductsPageClient() {
   const { mayAdminister } = useRights();
   const [q, setQ] = useQueryState("q", productsSearchParams.q);
-  // The old cards stay until those of the new text are there, and so does the search field: it has the focus.
+  // Keeps the old cards until the new results arrive, and with them the search field, which has the focus.
   const answered = useDeferredValue(q);
   const products = useFastQuery(api.productPricing.list, productsRequest(answered));
 

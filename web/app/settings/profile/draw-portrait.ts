@@ -2,7 +2,7 @@ import { PORTRAIT } from "@velto/definitions/limits";
 
 const QUALITIES = [0.9, 0.8, 0.65, 0.5, 0.35, 0.2, 0.05];
 
-/** The middle of a picture as a small square, or a failure where the file is no picture. */
+/** The centre of a picture as a small square. Throws if the file is no picture. */
 export async function drawPortrait(file: Blob): Promise<string> {
   const address = URL.createObjectURL(file);
   try {
@@ -13,11 +13,11 @@ export async function drawPortrait(file: Blob): Promise<string> {
     const canvas = document.createElement("canvas");
     canvas.width = canvas.height = size;
     const context = canvas.getContext("2d")!;
-    // Transparent parts would turn black in a photo's format.
+    // Transparent parts would turn black in a JPEG.
     context.fillStyle = "white";
     context.fillRect(0, 0, size, size);
     context.imageSmoothingQuality = "high";
-    // A drawing may have no size of its own.
+    // An SVG file may state no size.
     const [width, height] = [picture.naturalWidth || size, picture.naturalHeight || size];
     const part = Math.min(width, height);
     context.drawImage(picture, (width - part) / 2, (height - part) / 2, part, part, 0, 0, size, size);

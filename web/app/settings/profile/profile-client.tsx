@@ -18,7 +18,7 @@ const FIELDS = [
   ["username", "Username"],
 ] as const;
 
-/** Password managers must not take these for a sign-in. */
+/** Keeps password managers from treating these fields as a sign-in form. */
 const NO_SIGN_IN = { autoComplete: "off", "data-1p-ignore": "true" } as const;
 
 export function ProfilePageClient() {

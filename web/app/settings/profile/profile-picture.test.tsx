@@ -28,7 +28,7 @@ test("a new picture stays while the session still has the one of before", async 
   await expect.poll(shown).toMatch(/^data:image\/webp/);
   await expect.element(button).toHaveAttribute("aria-busy", "false");
   expect(shown()).toMatch(/^data:image\/webp/);
-  // Another computer may have brought the first one back since.
+  // Another computer may have restored the first picture meanwhile.
   await rerender(withImage(picture("green")));
   await expect.poll(shown).toBe(picture("green"));
   await rerender(withImage(picture("red")));

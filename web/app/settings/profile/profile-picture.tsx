@@ -16,12 +16,12 @@ interface ProfilePictureProps {
 
 interface Choice {
   portrait: string;
-  /** What it takes the place of. That one is still the session's for a moment after the new one is saved. */
+  /** The previous picture. The session still holds it for a moment after the new one was saved. */
   replaced: string | undefined;
   isSaving: boolean;
 }
 
-/** Shows the member's picture; a press chooses another one. */
+/** The member's picture; a press lets them choose another one. */
 export function ProfilePicture({ image, fullName }: ProfilePictureProps) {
   const self = useFastQuery(api.organizationMemberships.getSelf, {});
   const chooser = useRef<HTMLInputElement>(null);

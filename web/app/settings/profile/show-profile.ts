@@ -4,7 +4,7 @@ import { optimistic } from "@/lib/data/optimistic";
 
 export type Profile = FunctionArgs<typeof api.userProfiles.update>;
 
-/** The member's name and title stand in the frame and on other screens too. */
+/** Shows the member's name and title in the frame and on other pages, too. */
 export const showProfile = optimistic<Profile>((store, changed) => {
   const { fullName, title, username } = changed;
   const profile = store.getQuery(api.userProfiles.get, {});

@@ -3,7 +3,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { StopRulesFields } from "../entry/stop-rules-fields";
 
-/** When outreach to a borrower ends by itself. Each change is saved when it is made. */
+/** When outreach to a borrower ends by itself. Each change is saved at once. */
 export function RulesOfEngagementPageClient() {
   const rules = useFastQuery(api.engagementRules.getMine);
   const save = useSave(api.engagementRules.update, {

@@ -32,13 +32,13 @@ import type { ComponentType } from "react";
 import type { Offered } from "@velto/definitions/rights";
 
 interface NavLinkEntry {
-  /** Also the link's identity. */
+  /** The link's address, also used as its id. */
   href: string;
   label: string;
   icon: ComponentType<{ className?: string }>;
-  /** More words to find it by. */
+  /** Further words by which a search finds it. */
   keywords?: string;
-  /** The page is still to come. */
+  /** The page isn't built yet. */
   unimplemented?: boolean;
   showWhen?: Offered;
   /** Path that decides whether the link is marked, in place of `href`. */
@@ -48,7 +48,7 @@ interface NavLinkEntry {
 
 interface NavGroupEntry {
   id: string;
-  /** Also the name under which it is remembered as closed. */
+  /** The group's heading, also the name under which it is stored as closed. */
   label: string;
   items: readonly NavNode[];
   showWhen?: Offered;
@@ -70,7 +70,7 @@ const page = (
   more?: Pick<NavLinkEntry, "keywords" | "showWhen" | "unimplemented">,
 ) => navLink({ href: `/settings/${path}`, label, icon, ...more });
 
-/** The page is still to come: its link is there, and can't be opened. */
+/** The page isn't built yet: its link is shown, but can't be opened. */
 const LATER = { unimplemented: true };
 
 export const items: readonly NavNode[] = [
@@ -130,7 +130,7 @@ export const items: readonly NavNode[] = [
   }),
 ];
 
-/** All links in their order; what a group asks for holds for its links too. */
+/** All links in their order. A group's required right applies to its links. */
 export const collectNavLinks = (nodes: readonly NavNode[], inherited?: Offered): NavLink[] =>
   nodes.flatMap((node) => {
     const showWhen = node.showWhen ?? inherited;
@@ -153,7 +153,7 @@ interface Shown {
   mayShow: (right: Offered) => boolean;
 }
 
-/** What the column lists: pinned pages first, the others in their groups, and while searching only what matches. */
+/** What the sidebar lists: pinned pages first, then the others in their groups; during a search only the matches. */
 export function displayedNodes({ searchQuery, pinnedHrefs, mayShow }: Shown): readonly NavNode[] {
   const text = searchQuery.trim();
   const matches = text === "" ? undefined : new Set(settingsSearch.search(text).map(({ id }) => id as string));

@@ -62,7 +62,7 @@ function SettingsSidebarNavItem({ item, isSearching, navigation }: NavItemProps<
       label={item.label}
       open={isSearching || !navigation.closedGroups.includes(item.label)}
       onOpenChange={(open) => {
-        // What a search unfolds says nothing about how the member likes the column.
+        // Groups opened by a search aren't stored as the member's choice.
         if (!isSearching) navigation.setGroupOpen(item.label, open);
       }}
     >

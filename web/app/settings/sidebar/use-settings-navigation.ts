@@ -3,12 +3,12 @@ import { useMemo } from "react";
 import { useSave } from "@/lib/data/use-save";
 import { patchMemberPreferences, useMemberPreferences } from "@/lib/rights/use-member-preferences";
 
-/** Pages that moved: a pin of the old one stands for the new one. */
+/** Pages with a new address: pins of the old address count for the new one. */
 const MOVED: Record<string, string> = { "/settings/automation": "/settings/ai" };
 
 const unique = (hrefs: readonly string[]): string[] => [...new Set(hrefs.map((href) => MOVED[href] ?? href))];
 
-/** Saves how the member likes the column; `advice` says what to do when that fails. */
+/** Saves the member's pins and closed groups; `advice` is shown when that fails. */
 const useSaveNavigation = (advice: string) =>
   useSave(api.memberPreferences.update, {
     title: "Couldn't Save Navigation",
@@ -16,7 +16,9 @@ const useSaveNavigation = (advice: string) =>
     show: (store, { id, update }) => patchMemberPreferences(store, id, update),
   });
 
-/** Which settings pages the member has pinned and which groups are closed, with the ways to change it. */
+/**
+ * The settings pages that the member has pinned and the groups that they have closed, with functions to change both.
+ */
 export function useSettingsNavigation() {
   const preferences = useMemberPreferences();
   const saveGroups = useSaveNavigation("Try changing the setting again.");

@@ -66,7 +66,7 @@ export function InboundVoicemail() {
               autoFocus={isReplacing}
               size="icon"
               variant="outline"
-              // A second refusal is told as well.
+              // Clears the old error, so that the same refusal is announced again.
               onClickCapture={() => setError(null)}
               onBlobCreated={(recording) => void save({ id: "greeting", recording, purpose: { kind: "inbound" } })}
               onRecordingError={setError}

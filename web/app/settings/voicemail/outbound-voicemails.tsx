@@ -27,7 +27,7 @@ import { useUnsavedRecordings } from "./unsaved-recordings";
 
 const patchVoicemail = recordPatcher(within(api.voice.listOutboundVoicemails));
 
-/** Messages that the member leaves on other people's machines. */
+/** Messages that the member leaves on borrowers' answering machines. */
 export function OutboundVoicemails() {
   const saved = useFastQuery(api.voice.listOutboundVoicemails, {});
   const { _id: membershipId } = useFastQuery(api.organizationMemberships.getSelf, {});

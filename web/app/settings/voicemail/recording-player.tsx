@@ -1,7 +1,7 @@
 import { Audio } from "@velto/ui/components/audio";
 import { useMemo, useSyncExternalStore } from "react";
 
-/** An address for as long as somebody plays from it. */
+/** An address for the recording, valid while it is being played. */
 function addressOf(blob: Blob) {
   let address: string | null = null;
   return {
@@ -17,7 +17,7 @@ function addressOf(blob: Blob) {
   };
 }
 
-/** Plays a recording that no store has yet. */
+/** Plays a recording that isn't stored yet. */
 export function RecordingPlayer({ blob }: { blob: Blob }) {
   const { hold, read } = useMemo(() => addressOf(blob), [blob]);
   const address = useSyncExternalStore(hold, read);

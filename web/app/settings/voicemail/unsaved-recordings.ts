@@ -12,18 +12,19 @@ interface UnsavedRecording {
   purpose: VoicemailRecording;
   status: "saving" | "saved" | "failed";
   error?: string | undefined;
-  /** Once the file is stored. */
+  /** Known once the file is stored. */
   publicUrl?: string | undefined;
 }
 
-// Nobody can say the same thing twice: a recording goes on when its page is left, and waits there if it couldn't be saved.
+// Recordings can't be repeated: saving goes on when the member leaves the page, and a recording that couldn't be saved
+// waits here.
 let recordings: readonly UnsavedRecording[] = [];
 const listeners = new Set<() => void>();
 let release: (() => void) | undefined;
 
 function set(next: readonly UnsavedRecording[]): void {
   recordings = next;
-  // One that has failed was told of, and must keep nobody from signing out.
+  // A failed recording has been reported, and doesn't keep the member from signing out.
   if (next.some(({ status }) => status === "saving")) release ??= delayLeaving(() => true);
   else {
     release?.();

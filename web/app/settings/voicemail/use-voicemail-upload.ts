@@ -19,8 +19,8 @@ async function store(recording: Blob, address: string): Promise<string> {
 }
 
 /**
- * Stores a recording and says what it is for. `onUploaded` tells the address as soon as the file is there: a retry gives it
- * back and uploads nothing again.
+ * Stores a recording and what it is for. `onUploaded` gets the address as soon as the file is uploaded; a retry passes
+ * that address and uploads nothing again.
  */
 export function useVoicemailUpload() {
   const createUploadToken = useAction(api.voicemailUploads.createUploadToken);

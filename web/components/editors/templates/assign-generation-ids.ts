@@ -3,7 +3,7 @@ import { isGenerationId } from "@velto/sequences/generation-token";
 
 type Steps = readonly Pick<Transaction, "mapping">[];
 
-/** Where the passages of the earlier document are now, by their ids. */
+/** Positions of the earlier document's passages in the present one, by id. */
 function keptPlaces(state: EditorState, previous: EditorState | undefined, transactions: Steps): Map<string, number> {
   const places = new Map<string, number>();
   previous?.doc.descendants((node, position) => {
@@ -16,7 +16,7 @@ function keptPlaces(state: EditorState, previous: EditorState | undefined, trans
   return places;
 }
 
-/** A copied passage gets an id of its own, and the one it was copied from keeps its id. */
+/** A copied passage gets a new id; the original keeps its own. */
 export function assignGenerationIds(
   state: EditorState,
   previousState?: EditorState,

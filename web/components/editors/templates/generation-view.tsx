@@ -14,13 +14,16 @@ import { TemplateContent } from "./template-content";
 
 const textOf = (doc: Node): string => JSON.stringify(doc.toJSON());
 
-/** A passage that is still to be written. Its panel holds the instructions, and the text for when nobody can write it. */
+/**
+ * A passage that is generated when the message is sent. Its panel holds the instructions, and the fallback text for
+ * when nothing can be generated.
+ */
 export function GenerationView({ node, updateAttributes, editor, getPos }: NodeViewProps) {
   const { prompt = emptyPrompt, fallback } = node.attrs as { prompt?: JSONContent; fallback: string };
   const changePrompt = (next: Node, before: Node) => {
     const attrs = editor.state.doc.nodeAt(getPos() ?? 0)?.attrs as typeof node.attrs | undefined;
     const held = next.type.schema.nodeFromJSON(attrs?.["prompt"] ?? emptyPrompt);
-    // What others have written reaches the message a moment before this panel, and somebody may type in between.
+    // A colleague's change reaches the message a moment before this panel, and the member may type in between.
     const merged = held.eq(before) ? textOf(next) : mergeMessage(textOf(held), textOf(next), textOf(before));
     updateAttributes({ prompt: JSON.parse(merged) as JSONContent });
   };

@@ -16,7 +16,7 @@ function readPrompt(element: HTMLElement): JSONContent {
   }
 }
 
-/** A passage that is written when the message goes out, from instructions. */
+/** A passage that is generated from instructions when the message is sent. */
 export const Generation = Node.create({
   name: "generation",
   group: "inline",

@@ -3,7 +3,7 @@ import { Button } from "@velto/ui/components/button";
 import { SparklesTwo16 } from "@velto/ui/components/icons/16px/sparkles-two";
 import { insertTemplateBadge } from "./template-popover";
 
-/** Puts a passage that is written later where the caret stands, and asks for its instructions. */
+/** Inserts a generated passage at the caret, and opens the panel for its instructions. */
 export function InsertGeneration() {
   const { editor } = useTiptap();
   return (

@@ -5,7 +5,7 @@ import { TemplateTag } from "./template-tag";
 
 export const emptyPrompt: JSONContent = { type: "doc", content: [{ type: "paragraph" }] };
 
-/** What the instructions for a passage may hold. */
+/** Formats that a passage's instructions can hold. */
 export const promptExtensions: Extensions = [...getEditorKit({ enableEmoticons: false }), TemplateTag, TemplatePopover];
 
 function textOf({ type, text = "", attrs, content = [] }: JSONContent): string {

@@ -11,7 +11,7 @@ interface TemplateBadgeProps {
   color: "blue" | "purple";
   /** For screen readers. */
   name: string;
-  /** Names the panel. */
+  /** The panel's title. */
   title: string;
   badge: ReactNode;
   children: ReactNode;
@@ -22,7 +22,7 @@ interface TemplateBadgeProps {
 export function TemplateBadge({ editor, getPos, color, name, title, badge, children, className }: TemplateBadgeProps) {
   const { open, onOpenChange } = useTemplatePopover(editor, getPos);
   return (
-    // What is done here isn't done to the text around it.
+    // Events in the panel must not reach the editor around the badge.
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
     <span onClick={(event) => event.stopPropagation()}>
       <Popover.Root open={open} onOpenChange={onOpenChange}>
@@ -42,7 +42,7 @@ export function TemplateBadge({ editor, getPos, color, name, title, badge, child
               aria-label={title}
               data-generation-popup=""
               className={cn("flex w-72 flex-col gap-4 p-4", className)}
-              // Keys that are typed here don't reach the editor around the badge.
+              // Keys typed in the panel must not reach the editor around the badge.
               onKeyDown={(event) => event.stopPropagation()}
             >
               {children}

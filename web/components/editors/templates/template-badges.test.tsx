@@ -86,7 +86,7 @@ it("keeps what others write into the instructions of a passage while somebody ty
   const prompt = () => editor.state.doc.nodeAt(1)!.attrs["prompt"] as JSONContent;
   const theirs = JSON.parse(JSON.stringify(prompt()).replace("Name", "Kindly name")) as JSONContent;
   editor.view.dispatch(editor.state.tr.setNodeAttribute(1, "prompt", theirs));
-  // Before the panel is drawn anew.
+  // Before the panel is rendered again.
   (box.element() as HTMLElement & { editor: Instance }).editor.commands.insertContentAt(15, " of today");
   expect(JSON.stringify(prompt())).toContain("Kindly name the rates of today");
   await expect.element(box).toHaveTextContent("Kindly name the rates of today");

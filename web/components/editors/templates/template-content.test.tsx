@@ -41,10 +41,10 @@ it("takes in what others write, and keeps what was typed when it is refused", as
   store(saying("Rates fell"));
   store(saying("Rates rose"));
   await expect.element(box).toHaveTextContent("Rates rose");
-  // Once others have written, their way back to an earlier text is news as well.
+  // After a colleague's change, their return to an earlier text is a change, too.
   store(saying("Rates"));
   await expect.element(box).toHaveTextContent(/^Rates$/);
-  // Whoever writes at the beginning goes on there while others write at the end.
+  // A member who writes at the beginning keeps the caret there while a colleague writes at the end.
   const goHome = async () => {
     await userEvent.keyboard("{Home}");
     await new Promise(requestAnimationFrame);

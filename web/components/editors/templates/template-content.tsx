@@ -8,17 +8,20 @@ const MOST_TYPED = 200;
 
 interface TemplateContentProps {
   content: JSONContent;
-  /** Whether something typed here is still to be stored: it comes after what others have written. */
+  /** Whether text typed here is still unsaved: it will be stored after the colleague's change. */
   isWaiting?: () => boolean;
 }
 
-/** Replaces only what differs: the caret stays at its words, and "Undo" leaves those of others alone. */
+/**
+ * Replaces only the parts that differ, so that the caret stays at its words and "Undo" doesn't affect a colleague's
+ * text.
+ */
 function takeIn(editor: Editor, { content: next }: Node): void {
   const { doc, tr } = editor.state;
   const from = doc.content.findDiffStart(next);
   const ends = doc.content.findDiffEnd(next);
   if (from === null || !ends) return;
-  // Letters that are repeated count for both ends.
+  // Repeated letters would otherwise be counted at both ends.
   const overlap = Math.max(0, from - Math.min(ends.a, ends.b));
   const slice = editor.schema.topNodeType.create(null, next).slice(from, ends.b + overlap);
   tr.replace(from, ends.a + overlap, slice)

@@ -2,11 +2,14 @@ import { type Editor, Extension, type JSONContent } from "@tiptap/core";
 import { Plugin, PluginKey, type Transaction } from "@tiptap/pm/state";
 import { useEditorState } from "@tiptap/react";
 
-// At most one badge of an editor is open. Which one stands in the editor's state, never in the document.
+// At most one badge of an editor is open. Which one is part of the editor's state, never of the document.
 
 export const templatePopoverKey = new PluginKey<number | null>("templatePopover");
 
-/** Where the badge is after the edits; null when it is gone. An edit of its attributes replaces it by itself. */
+/**
+ * The badge's position after a change; null if it was removed. A change of its attributes replaces the badge's node by
+ * an equal one.
+ */
 function followBadge(transaction: Transaction, opened: number): number | null {
   let position = opened;
   for (const step of transaction.steps) {
@@ -40,7 +43,7 @@ export const TemplatePopover = Extension.create({
   ],
 });
 
-/** Whether the badge at this place is open, and a way to change that. */
+/** Whether the badge at this position is open, with a function to open or close it. */
 export function useTemplatePopover(editor: Editor, getPos: () => number | undefined) {
   const open = useEditorState({
     editor,
@@ -56,7 +59,7 @@ export function useTemplatePopover(editor: Editor, getPos: () => number | undefi
   return { open, onOpenChange };
 }
 
-/** Inserts a badge with a blank behind it, and opens it. */
+/** Inserts a badge followed by a space, and opens it. */
 export function insertTemplateBadge(editor: Editor, node: JSONContent): void {
   editor
     .chain()

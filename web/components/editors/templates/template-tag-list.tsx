@@ -7,7 +7,7 @@ import { getTemplateTagLabel } from "./template-tag-label";
 
 export type TemplateTagAttributes = ReturnType<typeof toTemplateTagAttrs>;
 
-/** Fields to choose from, beside the text. */
+/** A list of fields beside the text. */
 export function TemplateTagList({
   items,
   command,

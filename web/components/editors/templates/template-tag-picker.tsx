@@ -16,9 +16,9 @@ import { getTemplateTagLabel } from "./template-tag-label";
 interface TemplateTagPickerProps {
   value?: string;
   onChange: (field: TemplateTagField) => void;
-  /** In place of the button that names the chosen field. */
+  /** Replaces the button that names the chosen field. */
   trigger?: ReactElement;
-  /** Where the focus goes when the fields close. */
+  /** The element that gets the focus when the list closes. */
   finalFocus?: ComboboxPopupProps["finalFocus"];
 }
 

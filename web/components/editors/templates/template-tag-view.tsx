@@ -5,7 +5,7 @@ import type { TemplateTagAttributes } from "./template-tag-list";
 import { BadgeField, TemplateBadge } from "./template-badge";
 import { TemplateTagPicker } from "./template-tag-picker";
 
-/** A field of the loan in a text. Its panel changes the field and what stands where a loan has none. */
+/** A field of the loan in a text. Its panel changes the field, and the text used for loans without a value. */
 export function TemplateTagView({ node, updateAttributes, editor, getPos }: NodeViewProps) {
   const { id, label, fallback } = node.attrs as Partial<TemplateTagAttributes>;
   const text = label || id || "Template Tag";

@@ -16,7 +16,7 @@ const attribute = (name: string, initial: string | null) => ({
     typeof value === "string" ? { [`data-${name}`]: value } : {},
 });
 
-/** A badge is inserted with a blank behind it, which makes room for a comma: "Dear Camila,". */
+/** A badge is inserted with a space behind it, which a comma replaces: "Dear Camila,". */
 const tightPunctuation = new Plugin({
   props: {
     handleTextInput({ state, dispatch }, from, to, text) {
@@ -32,7 +32,7 @@ const tightPunctuation = new Plugin({
 
 const namesField = (query: string) => /^\S/.test(query) && filterTemplateTagFields(query).length > 0;
 
-/** A field of the loan in a message, filled in when it goes out. */
+/** A field of the loan in a message, filled in when the message is sent. */
 export const TemplateTag = Mention.extend({
   name: "templateTag",
   addAttributes() {
@@ -58,7 +58,7 @@ export const TemplateTag = Mention.extend({
   ],
   suggestion: {
     char: "@",
-    // Most fields have two words. Text that goes on after an at sign of its own, as in "@ 5 pm", names none.
+    // Most fields have two words, so spaces are allowed. Text that begins with a space, as in "@ 5 pm", names no field.
     allowSpaces: true,
     findSuggestionMatch: (trigger) => {
       const match = findSuggestionMatch(trigger);

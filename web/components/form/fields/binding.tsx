@@ -2,7 +2,7 @@ import { FieldError } from "@velto/ui/components/field";
 import { useFieldContext } from "@/components/form/contexts";
 import { formatFieldErrors } from "@/components/form/format-field-errors";
 
-/** The bound field, with what its root part carries. */
+/** The bound field, with the properties for the field's root part. */
 export function useFieldBinding<Value>() {
   const field = useFieldContext<Value>();
   const { isValid, isDirty, isTouched } = field.state.meta;
@@ -10,16 +10,16 @@ export function useFieldBinding<Value>() {
     value: field.state.value,
     change: (value: Value) => field.handleChange(value),
     blur: () => field.handleBlur(),
-    /** Holds the form back while the control shows a text that can't be read; nothing lets it go again. */
+    /** Keeps the form from being sent while the control shows a text that can't be read. */
     refuse: (refusal: string | undefined) => field.setErrorMap({ onBlur: refusal }),
     root: { name: field.name, invalid: !isValid, dirty: isDirty, touched: isTouched },
   };
 }
 
-/** Shows while the form holds errors for the field, touched or not. */
+/** The field's errors, shown as soon as the form has any. */
 export function FieldErrors() {
   const { isValid, errors, errorMap } = useFieldContext().state.meta;
-  // What can't be read counts as empty as well, and isn't.
+  // Unreadable text also counts as empty; only the reading error is shown.
   const told = errorMap.onBlur ? [errorMap.onBlur] : errors;
   return <FieldError match={!isValid}>{formatFieldErrors(told)}</FieldError>;
 }

@@ -19,13 +19,13 @@ type ItemGroup = { value: string; items: readonly ChipsItem[] };
 
 const REMOVING_KEYS = ["Backspace", "Delete"];
 
-/** A press of a chip's button, or a key that takes chips away. */
+/** Whether the change comes from a chip's own button or from a key that removes chips. */
 const isRemoval = ({ reason, event }: { reason: string; event: Event }) =>
   reason === "chip-remove-press" || (event instanceof KeyboardEvent && REMOVING_KEYS.includes(event.key));
 
 export type ChipsFieldProps = { label: ReactNode; items: readonly ChipsItem[] };
 
-/** Several of a list, as chips; all of them are one chip. */
+/** Several items of a list, each shown as a chip; a full selection is a single chip. */
 export function ChipsField({ label, items }: ChipsFieldProps) {
   const { value: stored, change, blur, root } = useFieldBinding<string[]>();
   const [open, setOpen] = useState(false);

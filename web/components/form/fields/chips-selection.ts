@@ -1,6 +1,6 @@
 export type ChipsItem = { label: string; value: string };
 
-/** Stand above the items; they are compared by identity and never stored. */
+/** Extra entries at the top of the list. They are compared by identity and never stored. */
 export const SELECT_ALL: ChipsItem = { label: "Select All", value: "select-all" };
 export const DESELECT_ALL: ChipsItem = { label: "Deselect All", value: "deselect-all" };
 
@@ -11,7 +11,7 @@ export const isAllChosen = (items: readonly ChipsItem[], stored: readonly string
 
 export type ChipsChange = { values: string[]; closes?: boolean };
 
-/** What to store after a change of the chosen items. The single chip of a full list goes all at once. */
+/** The items to store after a change. Removing the single chip of a full selection removes all of them. */
 export function nextSelection(
   items: readonly ChipsItem[],
   stored: readonly string[],

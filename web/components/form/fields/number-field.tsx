@@ -32,7 +32,7 @@ export function NumberField({ className, label, description, placeholder, ...pro
   );
 }
 
-/** The same with its texts on the left and a narrow control on the right. */
+/** The same field with label and description on the left and a narrow control on the right. */
 export function HorizontalNumberField({ className, label, description, placeholder, ...props }: NumberFieldProps) {
   const { root } = useFieldBinding<number | null>();
   return (

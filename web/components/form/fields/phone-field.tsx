@@ -14,7 +14,7 @@ export type PhoneFieldProps = Omit<
   label: ReactNode;
 };
 
-/** The form holds an unfinished number as typed; a sentence says so without holding the form back. */
+/** The form stores an unfinished number as typed. A hint says so, but doesn't keep the form from being sent. */
 export function PhoneField({ label, className, ...props }: PhoneFieldProps) {
   const { value, change, blur, root } = useFieldBinding<string>();
   const { inputProps, refusal } = usePhoneText({ value, onValueChange: change });

@@ -19,9 +19,9 @@ export interface SelectFieldProps<Item extends SelectFieldItem> extends Omit<
   className?: string;
   label: string;
   items: readonly Item[] | undefined;
-  /** The text that the form stores; give the item's own value. */
+  /** The text that the form stores; return the item's own value. */
   itemToStringValue: (item: Item) => string;
-  /** Stands before the item's label, such as an avatar. */
+  /** Shown before the item's label, such as an avatar. */
   getBeforeAddon?: (item: Item) => ReactNode;
   placeholder?: string;
 }

@@ -7,10 +7,10 @@ import { FieldErrors, useFieldBinding } from "./binding";
 export type TextFieldProps = Omit<InputProps, "value" | "onChange" | "onValueChange"> & {
   label: ReactNode;
   labelClassName?: string;
-  /** Stands at the end, inside the frame. A button there is no stop of the Tab key: who types on means the next field. */
+  /** Shown at the end, inside the frame. Buttons there are skipped by the Tab key, which means the next field. */
   addonRight?: ReactNode;
   description?: ReactNode;
-  /** How the stored text is shown; what is typed is stored as it is. */
+  /** Formats the stored text for display. What the member types is stored as it is. */
   formatValue?: (value: string) => string;
 };
 

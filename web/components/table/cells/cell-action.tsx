@@ -2,8 +2,8 @@ import { cn } from "@velto/ui/lib/parts/cn";
 import type { ComponentProps } from "react";
 
 /**
- * Around a control in a cell. It is this wrapper that keeps clicks from the row, so that one on a disabled control,
- * which the control never hears of, doesn't open the row either.
+ * Wraps a control in a cell and keeps clicks from the row. A disabled control gets no click events itself, so a click
+ * on it would open the row without this wrapper.
  */
 export function CellAction({ onClick, className, ...props }: ComponentProps<"div">) {
   return (

@@ -18,11 +18,11 @@ export type ComboboxCellOption<Value extends string | number | boolean> = {
 };
 
 export type ComboboxCellProps<Value extends string | number | boolean> = {
-  /** What is being chosen, such as "Stage". */
+  /** What is chosen, such as "Stage". */
   label: string;
   options: readonly ComboboxCellOption<Value>[];
   value: Value | null | undefined;
-  /** The screen stores the change and tells when that fails. */
+  /** The page stores the change and reports failures. */
   onValueChange: (value: Value) => void;
   disabled?: boolean;
   placeholder?: string;
@@ -51,9 +51,9 @@ export function ComboboxCell<Value extends string | number | boolean>({
         role="combobox"
         variant="ghost"
         size="sm"
-        // Pulled outward, so that its text stands under the column's other texts.
+        // Shifted outward, so that its text is aligned with the column's other texts.
         className="-mx-[11px] max-w-[calc(100%+22px)] shrink font-normal"
-        // A combobox isn't named by its content.
+        // Screen readers don't use a combobox's content as its name.
         aria-label={`${label}: ${text}`}
         aria-expanded={isOpen}
         aria-haspopup="dialog"
@@ -67,7 +67,7 @@ export function ComboboxCell<Value extends string | number | boolean>({
         {selected?.icon}
         <span className={selected ? "truncate" : "truncate text-muted-foreground"}>{text}</span>
       </Button>
-      {/* A list draws hundreds of these cells and opens one, so the picker is made when it is wanted. */}
+      {/* A list renders hundreds of these cells and opens one, so the picker is created on demand. */}
       {state !== "closed" && (
         <Picker
           {...{ label, options, selected, trigger }}
@@ -88,7 +88,7 @@ type PickerProps<Value extends string | number | boolean> = Pick<ComboboxCellPro
   trigger: RefObject<HTMLButtonElement | null>;
   open: boolean;
   onClose: () => void;
-  /** The popup has left the page. */
+  /** Called when the popup has been removed. */
   onClosed: () => void;
   onPick: (value: Value) => void;
 };
@@ -109,7 +109,7 @@ function Picker<Value extends string | number | boolean>({
     <Combobox
       open={open}
       onOpenChange={(next, { event }) => {
-        // A press of the button closes the popup by itself.
+        // Pressing the button closes the popup by itself.
         if (!next && !trigger.current?.contains(event.target as Node | null)) onClose();
       }}
       onOpenChangeComplete={(isOpen) => !isOpen && onClosed()}

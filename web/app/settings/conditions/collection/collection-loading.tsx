@@ -27,7 +27,7 @@ export const TemplatesSkeleton = preloadable(function TemplatesSkeleton() {
   );
 });
 
-/** The page before its templates are there. */
+/** The page while its templates load. */
 export const ConditionsCollectionSkeleton = preloadable<{ library?: boolean }>(function ConditionsCollectionSkeleton({
   library = false,
 }) {

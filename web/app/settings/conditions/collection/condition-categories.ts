@@ -3,7 +3,7 @@ import { prebuiltConditions, type PrebuiltConditionCode } from "@velto/condition
 import type { AppColor } from "@velto/utils/app-color";
 import { createParser } from "nuqs";
 
-/** What templates are filtered by, in the order of the tabs. */
+/** Categories by which templates are filtered, in the order of the tabs. */
 export const categories = {
   all: "All",
   credit: "Credit",
@@ -32,7 +32,7 @@ export const libraryTemplates = (Object.keys(prebuiltConditions) as PrebuiltCond
   code,
 }));
 
-/** A search of blanks finds everything. */
+/** A search text of spaces matches everything. */
 export function matchesTemplate(
   { category, name, description }: { category: ConditionCategory; name: string; description: string },
   filter: CategoryFilter,

@@ -22,7 +22,7 @@ function CollectionTabs() {
   );
 }
 
-/** The organisation's templates and the library, side by side as tabs. */
+/** Two tabs: the company's own templates, and the library. */
 export const ConditionsCollectionShell = preloadable<{ library?: boolean; children?: ReactNode }>(
   function ConditionsCollectionShell({ library = false, children }) {
     return (

@@ -111,7 +111,7 @@ function NoTemplates() {
       </EmptyHeader>
       <EmptyContent className="flex-row justify-center gap-2">
         <Tip>
-          {/* A disabled button tells no pointer, so the box around it does. */}
+          {/* Disabled buttons get no pointer events, so the tooltip belongs to the element around the button. */}
           <TipTrigger render={<span />}>
             <Button variant="outline" disabled>
               Build Custom

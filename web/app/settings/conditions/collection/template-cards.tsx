@@ -41,7 +41,7 @@ function CardBody({ template, tag }: { template: Described; tag: ReactNode }) {
 interface LibraryTemplateCardProps {
   template: LibraryTemplate;
   isAdded: boolean;
-  /** Whether it is added isn't known yet. */
+  /** True until it is known whether the company has added the template. */
   isLoading: boolean;
   onPreview: (code: PrebuiltConditionCode) => void;
 }

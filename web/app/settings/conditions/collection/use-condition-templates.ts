@@ -4,7 +4,10 @@ import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 
 export const FIRST_TEMPLATES = 20;
 
-/** All templates of the organisation: which library entries are taken can't be told by some of them. */
+/**
+ * Loads all of the company's templates: with only some of them, the library couldn't show which entries have been
+ * added.
+ */
 export function useConditionTemplates() {
   const { results, status, loadMore } = usePaginatedQuery(
     api.conditionTemplates.list,

@@ -15,7 +15,7 @@ import { ManualReviewTrigger, REVIEW_LABEL } from "./manual-review-menu";
 
 export type CanvasEdge = Edge<{ route?: FulfillmentRoute }>;
 
-/** From a route that came to nothing down to the next one. */
+/** The connector from a route that failed to the next one. */
 function FallbackEdge({ data: _route, label: _label, ...ends }: EdgeProps<CanvasEdge>) {
   const [path] = getSmoothStepPath(ends);
   const { sourceX, sourceY } = ends;
@@ -48,7 +48,7 @@ const around = ({ x, y, width, height }: Box): Box => ({
   height: height + 24,
 });
 
-/** From a route to the end of the flow, past its review. */
+/** The connector from a route to the end of the flow, with its review. */
 function SuccessEdge({ source, target, sourceX, sourceY, sourcePosition, data }: EdgeProps<CanvasEdge>) {
   const from = useInternalNode(source);
   const to = useInternalNode(target);
@@ -64,7 +64,7 @@ function SuccessEdge({ source, target, sourceX, sourceY, sourcePosition, data }:
   });
   const route = data?.route;
   const place = route?.manualReview ? placeLabel({ x, y }, REVIEW_LABEL, boxOf(from), around(boxOf(to))) : { x, y };
-  // A label that had to move above its line hangs on a thread.
+  // A label that was moved above its line stays connected to it by a thin line.
   const thread = place.y < y ? `M${x} ${place.y}V${y}` : "";
   return (
     <>

@@ -10,7 +10,10 @@ type RouteNode = Node<{ plan: ConditionPlanNode; canFail: boolean }>;
 type EndNode = Node<{ kind: "start" | "satisfied" }>;
 export type CanvasNode = RouteNode | EndNode;
 
-/** The laid out flow in the canvas's words. Sizes and connection points are known, so nothing waits to be measured. */
+/**
+ * Converts the laid out flow for the canvas. Sizes and connection points are known, so the canvas needs to measure
+ * nothing.
+ */
 export function canvasNodes({ initialNodes, initialEdges }: Flow): CanvasNode[] {
   const failing = new Set(initialEdges.filter(({ type }) => type === "fallback").map(({ source }) => source));
   return initialNodes.map((node): CanvasNode => {
@@ -28,14 +31,14 @@ export function canvasNodes({ initialNodes, initialEdges }: Flow): CanvasNode[] 
   });
 }
 
-/** A point without extent: the canvas ends connectors at the outer edge of what it finds. */
+/** A point without size: the canvas ends connectors at the outer edge of an element. */
 const POINT = { width: 0, height: 0, minWidth: 0, minHeight: 0, border: 0 };
 
 interface DotProps {
   id?: "fallback" | "success";
   type: "source" | "target";
   side: "left" | "right" | "bottom";
-  /** Colour of the dot; invisible without. */
+  /** Colour of the dot; without it the dot is invisible. */
   className?: string;
 }
 

@@ -7,16 +7,16 @@ import { type ManualReviewRequest, ManualReviews } from "./manual-review-menu";
 import { CardsOpenContext } from "./plan-node-chrome";
 
 interface ConditionFlowProps extends Flow {
-  /** Pointer, wheel and touch move the drawing. */
+  /** Whether the member can move the drawing with pointer, wheel and touch. */
   isInteractive: boolean;
   onNodeClick?: (event: MouseEvent, node: { id: string }) => void;
-  /** Without it reviews can be looked at, not changed. */
+  /** Without this callback reviews are read-only. */
   onManualReviewChange?: (request: ManualReviewRequest) => Promise<void>;
-  /** Lies over the drawing. */
+  /** Shown over the drawing. */
   children?: ReactNode;
 }
 
-/** How a condition can be satisfied, as a drawing. Needs a `CanvasProvider` of its own around it. */
+/** Draws how a condition can be satisfied. Needs its own `CanvasProvider` around it. */
 export function ConditionFlow({
   initialNodes,
   initialEdges,

@@ -9,7 +9,7 @@ export type Side = "left" | "right" | "top" | "bottom";
 
 const centerOf = ({ x, y, width, height }: Box): Point => ({ x: x + width / 2, y: y + height / 2 });
 
-/** Where the line between two middles leaves the first box. */
+/** Where the line between the centres of two boxes leaves the first box. */
 function crossingPoint(box: Box, other: Box): Point {
   const from = centerOf(box);
   const to = centerOf(other);
@@ -32,7 +32,7 @@ function sideOf(point: Point, { x, y, width, height }: Box): Side {
 
 const measurable = (box: Box): Box => ({ ...box, width: Math.max(1, box.width), height: Math.max(1, box.height) });
 
-/** Ends of a connector that may touch its boxes anywhere. */
+/** The ends of a connector that may touch its boxes at any place. */
 export function getEdgeParams(from: Box, to: Box) {
   const source = measurable(from);
   const target = measurable(to);
@@ -54,8 +54,8 @@ const overlaps = (a: Box, b: Box): boolean =>
   a.x < b.x + b.width && b.x < a.x + a.width && a.y < b.y + b.height && b.y < a.y + a.height;
 
 /**
- * The middle of a label on a connector. Between the last route and the end there is no room for words: there the label
- * moves aside, and where even that covers something, above both.
+ * The centre of a connector's label. There is no room for words between the last route and the end: there the label
+ * moves aside or, if that would cover something, above both.
  */
 export function placeLabel(point: Point, label: Size, source: Box, target: Box): Point {
   const places = [

@@ -40,7 +40,7 @@ export interface BoundaryFlowNode extends Placed {
 
 export type FlowNode = RouteFlowNode | BoundaryFlowNode;
 
-// The cards are drawn in just these sizes, so that the canvas needs to measure nothing.
+// Cards are drawn in exactly these sizes, so that the canvas needs to measure nothing.
 export const CARD: Size = { width: 250, height: 75 };
 export const BOUNDARY: Size = { width: 25, height: 25 };
 export const NODE_DISTANCE = 50;

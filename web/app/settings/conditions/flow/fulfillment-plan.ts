@@ -10,7 +10,10 @@ import {
   isSupportingDocumentCode,
 } from "@velto/documents/supporting-documents/model";
 
-/** The tree behind a template's stored rows. Throws, with the step's key, when the rows don't form one. */
+/**
+ * Builds the tree of steps from a template's stored rows. Throws an error with the step's key when the rows don't form
+ * a tree.
+ */
 export function toFulfillmentPlan(
   fulfillment: FlatConditionFulfillment,
   steps: readonly ConditionTemplateStep[],

@@ -24,14 +24,14 @@ import { createContext, type ReactNode, use, useState } from "react";
 
 export interface ManualReviewRequest {
   routeKey: string;
-  /** Null takes the review away. */
+  /** Null removes the review. */
   roles: string[] | null;
 }
 
 interface ManualReviewScope {
-  /** Stores another review; missing where the flow is only looked at. */
+  /** Stores a changed review; undefined where the flow is read-only. */
   change: ((request: ManualReviewRequest) => Promise<void>) | undefined;
-  /** The one menu of the flow, which all its connectors open. */
+  /** The single menu that all connectors of the flow open. */
   menu: ReturnType<typeof createMenuHandle<string>>;
 }
 const ManualReviewContext = createContext<ManualReviewScope | null>(null);
@@ -46,8 +46,8 @@ interface ManualReviewsProps {
 }
 
 /**
- * Holds the menu for the reviews of a flow. It stands beside the drawing and follows the route that it was opened for: it
- * stays open when the drawing changes, and when a review comes or goes in it.
+ * The menu for the reviews of a flow. It is rendered beside the drawing and follows the route for which it was opened,
+ * so it stays open when the drawing changes and when a review is added or removed.
  */
 export function ManualReviews({ routes, onManualReviewChange: change, children }: ManualReviewsProps) {
   const [menu] = useState(() => createMenuHandle<string>());
@@ -72,7 +72,7 @@ export function ManualReviews({ routes, onManualReviewChange: change, children }
   );
 }
 
-/** What stands on a route's way to the end: its review, or a place to add one. */
+/** On a route's way to the end: its review, or a button to add one. */
 export function ManualReviewTrigger({ route: { key, manualReview } }: { route: FulfillmentRoute }) {
   return (
     <MenuTrigger
@@ -96,7 +96,7 @@ export function ManualReviewTrigger({ route: { key, manualReview } }: { route: F
   );
 }
 
-/** A dot on the line that becomes a button when somebody comes near. */
+/** A dot on the line that becomes a button when the pointer comes near. */
 function AddMark() {
   return (
     <span className="flex size-2.5 items-center justify-center overflow-hidden rounded-full bg-app-green text-white transition-[width,height] duration-150 ease-kit group-hover/label:size-6 group-focus-visible/review:size-6 group-data-popup-open/review:size-6 motion-reduce:transition-none">

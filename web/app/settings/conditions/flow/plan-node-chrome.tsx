@@ -17,18 +17,18 @@ import { ArrowLeftRight } from "lucide-react";
 import { createContext, use } from "react";
 import { CARD, GROUP_GAP, GROUP_MARGIN, measureNode, OPTION_GAP, OPTION_LABEL_MARGIN } from "./flow-nodes";
 
-/** Whether a click on a card leads somewhere. In a preview it doesn't, so nothing there looks like a button. */
+/** Whether a click on a card opens something. In a preview it doesn't, so nothing there looks like a button. */
 export const CardsOpenContext = createContext(false);
 
 const RAISED = "bg-card shadow-sm ring-1 ring-foreground/10";
 
 interface ChromeProps<Node> {
   node: Node;
-  /** The outermost one of a route. */
+  /** Whether this is the outermost node of a route. */
   isRoot?: boolean;
 }
 
-/** Draws a plan as cards within panels, to any depth, in just the sizes of `measureNode`. */
+/** Draws a plan as nested cards, in exactly the sizes of `measureNode`. */
 export function ConditionPlanNodeChrome({ node, isRoot = false }: ChromeProps<ConditionPlanNode>) {
   switch (node.type) {
     case "any":
@@ -55,7 +55,7 @@ function RequiredGroup({ node }: ChromeProps<ConditionGroupNode>) {
   );
 }
 
-/** Its own surface lets clicks through to what is around it. */
+/** The group's own surface lets clicks through to what is behind it. */
 function AnyGroup({ node }: ChromeProps<AnyGroupNode>) {
   const margin = GROUP_MARGIN;
   return (
@@ -132,7 +132,10 @@ function RequirementCard({ node, isRoot }: ChromeProps<DocumentNode | Verificati
   );
 }
 
-/** Says that there is something to choose. A click on it is one on its card, so the keyboard needs only the card. */
+/**
+ * Marks a card that has something to choose. A click on the mark counts as a click on its card, so the keyboard needs
+ * only the card.
+ */
 function ConfigureMark({ title, isButton }: { title: string | undefined; isButton: boolean }) {
   const place = "absolute inset-y-0 end-3 my-auto flex size-6 items-center justify-center text-muted-foreground";
   if (!isButton) return <CircleInfo16 className={cn(place, "size-4")} />;

@@ -17,7 +17,7 @@ import { ConditionTemplateDetail } from "./condition-template-detail";
 
 const ID = { id: "template" };
 
-/** The copied income template; every change shows as it does before the backend has answered. */
+/** Opens the copied income template. Each change is shown before the backend answers. */
 async function openTemplate(change = (steps: ConditionTemplateStepRecord[]) => steps, role = "org:manager") {
   const { template, steps } = copyPrebuiltCondition("verify_salary_hourly_income");
   const rows = steps.map((step) => ({ ...step, _id: `id of ${step.key}` }) as unknown as ConditionTemplateStepRecord);

@@ -20,7 +20,7 @@ import { useTemplateChanges } from "./use-template-changes";
 
 type Changes = ReturnType<typeof useTemplateChanges>;
 
-/** One of the organisation's templates: how it is satisfied, and all that can be set in it. */
+/** One of the company's templates: how it is satisfied, and all its settings. */
 export function ConditionTemplateDetail({ id }: { id: string }) {
   const shown = useFastQuery(api.conditionTemplates.get, { id });
   const changes = useTemplateChanges(id);
@@ -69,7 +69,7 @@ function TemplateHead({ template, changes }: { template: ConditionTemplateRecord
   );
 }
 
-/** Steps that somebody else has stored needn't form a flow: their fault is told in its place. */
+/** Stored steps may not form a flow: then the error is shown in place of the drawing. */
 function flowOf({ fulfillment }: ConditionTemplateRecord, steps: ConditionTemplateStepRecord[]): Flow | string {
   try {
     return cb.buildFlowFromTemplate(fulfillment, steps);
@@ -78,7 +78,7 @@ function flowOf({ fulfillment }: ConditionTemplateRecord, steps: ConditionTempla
   }
 }
 
-/** The innermost step at the place of a click, else the one that the whole node stands for. */
+/** The innermost step under the pointer, or else the step of the whole node. */
 function clickedStep({ target }: MouseEvent, nodeId: string, steps: ConditionTemplateStepRecord[]) {
   const key = target instanceof Element ? target.closest("[data-condition-step-key]") : null;
   const name = key?.getAttribute("data-condition-step-key");

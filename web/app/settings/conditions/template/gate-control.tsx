@@ -8,7 +8,7 @@ interface GateControlProps {
   onValueChange: (value: GatePolicy) => void;
 }
 
-/** Until when a loan goes on without the condition. */
+/** The stage up to which a loan can go on without this condition. */
 export function GateControl({ value = "processing", disabled, onValueChange }: GateControlProps) {
   const labelId = useId();
   return (

@@ -26,13 +26,13 @@ interface NodeControlsProps {
   onOptionValueChange: (step: ConditionTemplateStepRecord, key: string, value: string | number) => void;
 }
 
-/** What a step of the flow asks for, and the choices it leaves. */
+/** What a step asks for, with its settings. */
 export function StepDialog({
   step,
   onClose,
   ...controls
 }: Omit<NodeControlsProps, "step"> & { step: NodeControlsProps["step"] | undefined; onClose: () => void }) {
-  // The closing card keeps its content until it has faded out.
+  // The dialog keeps its content until it has faded out.
   const [shown, setShown] = useState(step);
   if (step && step !== shown) setShown(step);
   return (

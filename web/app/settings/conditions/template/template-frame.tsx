@@ -5,7 +5,7 @@ import type { ReactNode } from "react";
 import { preloadable } from "@/lib/data/preloadable";
 import { Link } from "@/lib/navigation/link";
 
-/** What is known of a template above its drawing, which takes the rest of the window and never less than it needs. */
+/** The template's facts above its drawing. The drawing fills the rest of the window, but never less than it needs. */
 export const TemplateFrame = preloadable<{ head: ReactNode; children: ReactNode }>(function TemplateFrame({
   head,
   children,

@@ -17,13 +17,13 @@ import {
   patchTemplate,
 } from "../template-writes";
 
-/** All that can be changed in a template. The last failure stands on the screen until the next change. */
+/** All changes that can be made to a template. The last failure is shown until the next change. */
 export function useTemplateChanges(id: string) {
   const { push } = useRouter();
   const isMounted = useIsMounted();
   const [error, setError] = useFailureLine("Couldn't Update Condition Template");
   const [isDeleting, setDeleting] = useState(false);
-  /** What failed, and the function's own reason when it has one. */
+  /** The sentence for a failed change, with the backend's reason if it gave one. */
   const onFailure = (sentence: string) => ({
     advice: "",
     onFailure: (reason: string) => setError(`${sentence} ${reason}`.trim()),

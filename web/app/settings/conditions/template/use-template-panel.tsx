@@ -10,7 +10,7 @@ import { useSave } from "@/lib/data/use-save";
 import { useRouter } from "@/lib/navigation/router-context";
 import { optimisticallyCopyTemplate } from "../template-writes";
 
-/** Copies the library template that is being looked at, and leads to the copy. */
+/** Copies the library template that is shown, and opens the copy. */
 export function UseTemplatePanel({ templateCode }: { templateCode: PrebuiltConditionCode }) {
   const { push } = useRouter();
   const [isCopying, setCopying] = useState(false);

@@ -43,7 +43,7 @@ export function CreditIntegrationPageClient({ integration }: CreditProps) {
   );
 }
 
-/** Which network the account belongs to wasn't known when it was connected. */
+/** For an account connected before its network was recorded. */
 function OlderAccount({ kind }: { kind: string }) {
   const older = useFastQuery(api.orgConnections.listForOrg, {}).find(({ config }) => config.kind === LEGACY_ADVANTAGE);
   const move = useSave(api.orgConnections.migrateCreditRoute, {

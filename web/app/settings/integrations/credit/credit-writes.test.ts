@@ -7,7 +7,7 @@ import { showMoved, showSettings } from "./credit-writes";
 const { getSettings, listMine, setSettings, save } = api.creditCredentials;
 const { getByKind, listForOrg, migrateCreditRoute } = api.orgConnections;
 
-/** A company with a usual agency, and one in which each member has both logins. */
+/** Two companies: one with a default agency, one in which each member has both logins. */
 async function openAgency() {
   const backend = startBackend();
   const company = await addOrganization(backend, "coo", { Nora: "admin" });

@@ -26,7 +26,9 @@ function changed(row: OrgConnection, { kind, enabled, credentialMode, softPullCr
   };
 }
 
-/** Members' own logins go at once with what asks for them; new ones come with the live result. */
+/**
+ * Members' own logins disappear at once when they are no longer needed; newly needed ones arrive with the live result.
+ */
 export function showSettings(store: OptimisticLocalStore, change: Change): void {
   const { kind, ...fields } = change;
   const settings = store.getQuery(getSettings, { kind });
@@ -53,7 +55,7 @@ export function showSettings(store: OptimisticLocalStore, change: Change): void 
     );
 }
 
-/** The older account shows on the page of the network that it is moved to. */
+/** Shows the older account on the page of the network to which it is moved. */
 export function showMoved(
   store: OptimisticLocalStore,
   { id, kind }: FunctionArgs<typeof api.orgConnections.migrateCreditRoute>,

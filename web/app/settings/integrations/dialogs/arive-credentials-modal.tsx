@@ -15,7 +15,7 @@ const schema = z.object({
   portalUrl: z.string().trim(),
 });
 
-/** Another account doesn't know the loans that were exported before, and gives their numbers to others. */
+/** A different account doesn't know the loans exported before, and gives their numbers to other loans. */
 function AccountQuestion({ onAnswer }: { onAnswer: (isOther: boolean) => void }) {
   return (
     <>
@@ -30,7 +30,7 @@ function AccountQuestion({ onAnswer }: { onAnswer: (isOther: boolean) => void })
   );
 }
 
-/** Where the company's loans go, and where its members open them there. */
+/** The address and login to which the company exports its loans, and the address at which members open them. */
 export function AriveCredentialsModal({ connection }: { connection: OrgConnection | undefined }) {
   const closeDialog = useCloseDialog();
   const [error, setError] = useFailureLine("Couldn't Connect ARIVE");

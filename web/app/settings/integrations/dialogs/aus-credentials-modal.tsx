@@ -11,7 +11,7 @@ export interface AusCredentialsModalProps {
   lpaSetup?: LpaSetupOptions;
 }
 
-/** The dialog of either underwriting agency. */
+/** The dialog for either underwriting agency's login. */
 export function AusCredentialsModal({ connection, integration, lpaSetup }: AusCredentialsModalProps) {
   if (integration.kind !== "freddie-mac")
     return <FannieCredentialsModal connection={connection} integration={integration} />;

@@ -32,7 +32,7 @@ test("both steps keep what was typed, and only a login that was taken is stored"
   await userEvent.click(next);
   await expect.element(page.getByText("Enter your client secret.")).toBeVisible();
   await page.getByLabelText("Client ID").fill("client");
-  // A blank may belong to a secret.
+  // A secret may contain spaces.
   await page.getByLabelText("Client Secret").fill(" ");
   await page.getByLabelText("Instance ID").fill("BE1");
   await userEvent.click(next);

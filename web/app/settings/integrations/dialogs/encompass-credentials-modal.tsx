@@ -20,7 +20,7 @@ export interface EncompassCredentialsModalProps {
   defaultValues: EncompassValues;
 }
 
-/** First the keys of the company's Encompass, then the login of one of its administrators. */
+/** Two steps: the API keys of the company's Encompass, then the login of one of its administrators. */
 export function EncompassCredentialsModal({ connection, defaultValues }: EncompassCredentialsModalProps) {
   const closeDialog = useCloseDialog();
   const [step, setStep] = useState(0);
@@ -57,7 +57,7 @@ export function EncompassCredentialsModal({ connection, defaultValues }: Encompa
   const back = () => setStep(0);
   return (
     <>
-      {/* It stays below the second dialog, which gives the focus back to its button. */}
+      {/* The first step stays rendered below the second dialog, which returns the focus to its button. */}
       <div className={step === 0 ? "contents" : "hidden"}>
         <LoginForm
           form={system}

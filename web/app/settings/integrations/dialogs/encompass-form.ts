@@ -1,6 +1,6 @@
 import { z } from "zod";
 
-// Texts are taken as they were typed: a blank may belong to a secret.
+// Texts aren't trimmed: a secret may begin or end with spaces.
 
 export const step1Schema = z.object({
   clientId: z.string().min(1, "Enter your client ID."),

@@ -5,14 +5,14 @@ import { DialogForm } from "@/components/form/dialog-form";
 
 interface LoginFormProps {
   form: { handleSubmit(): Promise<void> };
-  /** Why the last try was refused. */
+  /** Why the last attempt was refused. */
   error?: string | null | undefined;
   /** The buttons. */
   footer: ReactNode;
   children: ReactNode;
 }
 
-/** A form in the dialog: its fields, what was wrong with the last try, and its buttons. */
+/** The form of a login dialog: its fields, the last error, and its buttons. */
 export const LoginForm = ({ form, error, footer, children }: LoginFormProps) => (
   <DialogForm onSubmit={() => form.handleSubmit()}>
     <DialogBody className="flex flex-col gap-5">
@@ -23,5 +23,5 @@ export const LoginForm = ({ form, error, footer, children }: LoginFormProps) => 
   </DialogForm>
 );
 
-/** Password managers would fill in the member's own login here. */
+/** Keeps password managers from filling in the member's own login. */
 export const FOREIGN_LOGIN = { "data-1p-ignore": true } as const;

@@ -17,16 +17,16 @@ import { FOREIGN_LOGIN, LoginForm } from "./login-form";
 interface LoginModalProps {
   title: string;
   connection: OrgConnection | undefined;
-  /** The stored one. */
+  /** The stored user name. */
   username: string;
-  /** How the second field is called. */
+  /** The label of the second field. */
   secretLabel: string;
   missingSecret: string;
-  /** Tests and stores what was typed. */
+  /** Tests and stores the typed login. */
   save: (login: { username: string; password: string }) => Promise<void>;
 }
 
-/** A user name and a secret, which is typed anew each time. */
+/** A dialog for a user name and a secret. The secret has to be typed again each time. */
 function LoginModal({ title, connection, username, secretLabel, missingSecret, save }: LoginModalProps) {
   const closeDialog = useCloseDialog();
   const [error, setError] = useFailureLine(`Couldn't Connect ${title}`);
@@ -101,7 +101,7 @@ interface CatalogCredentialsModalProps {
   integration: CatalogDefinition;
 }
 
-/** The web service seals the secret before it is stored. */
+/** The web service encrypts the secret before it is stored. */
 export function CatalogCredentialsModal({ connection, integration }: CatalogCredentialsModalProps) {
   const test = useAction(api.connectionSecrets.testLodestar);
   const save = useSaveOrgConnection(connection);

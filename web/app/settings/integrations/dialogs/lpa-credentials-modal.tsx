@@ -84,18 +84,18 @@ const showSaved = optimistic<FunctionArgs<typeof saveFreddieMac>>((store, typed,
 export interface LpaCredentialsModalProps {
   connection: OrgConnection | undefined;
   setup: LpaSetupOptions;
-  /** What was typed before it was refused, and why it was. */
+  /** What was typed before the settings were refused, and the reason. */
   initialValues?: LpaValues;
   initialError?: string;
 }
 
-/** Closes at once, and comes back with what was typed and the reason when the settings are refused. */
+/** Closes at once. If the settings are refused, it opens again with what was typed and the reason. */
 export function LpaCredentialsModal({ connection, setup, initialValues, initialError }: LpaCredentialsModalProps) {
   const isManaged = setup.credentialSource === "environment";
   const stored = storedValues(connection);
   const hasPassword = stored.username !== "";
   const { sponsoringLenderKey: sponsor } = initialValues ?? stored;
-  /** Whoever sponsors no longer has to be replaced before anything is saved. */
+  /** A lender that no longer sponsors loans must be replaced before anything is saved. */
   const needsSponsor = sponsor !== "" && !setup.sponsoringLenders.some(({ key }) => key === sponsor);
   const test = useAction(testFreddieMac);
   const save = useMutation(saveFreddieMac).withOptimisticUpdate(showSaved);
@@ -240,7 +240,7 @@ export function LpaCredentialsModal({ connection, setup, initialValues, initialE
 
 const numberLabel = (role: LpaRole) => (role === "LoanSeller" ? "Seller/Servicer Number" : "TPO Number");
 
-/** Follows the role and the lender while they are chosen. */
+/** Changes with the chosen role and lender. */
 function EnvironmentCredentials({ values, setup }: { values: LpaValues; setup: LpaSetupOptions }) {
   const { sellerReady, tpoReady, tpoNumber } = setup.environmentCredentials;
   const isSponsored = values.sponsoringLenderKey !== "";

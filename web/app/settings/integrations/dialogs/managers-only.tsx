@@ -3,7 +3,7 @@ import { Text } from "@velto/ui/components/text";
 import type { ReactNode } from "react";
 import { useRights } from "@/lib/rights/use-rights";
 
-/** Whoever can't connect services reads who can, instead of typing a login in vain. */
+/** Members who can't connect services read who can, instead of typing a login in vain. */
 export function ManagersOnly({ service, children }: { service: string; children: ReactNode }) {
   const { mayConnectServices } = useRights();
   if (mayConnectServices) return children;

@@ -8,7 +8,7 @@ export function lastThirtyDays(now: Date): ExportDates {
   return { startDate: writeDate(start), endDate: writeDate(now) };
 }
 
-/** From the first moment of one day to the last one of the other. */
+/** From the beginning of the first day to the end of the last. */
 export function rangeOf({ startDate, endDate }: ExportDates): { startDate: number; endDate: number } {
   const at = (date: string, ...time: [number, number, number, number]) => {
     const [year = 0, month = 1, day = 1] = date.split("-").map(Number);

@@ -14,7 +14,7 @@ type Import = NonNullable<FunctionReturnType<typeof api.csvImports.getLatest>>;
 
 const leads = (count: number) => `${count.toLocaleString(LOCALE)} ${count === 1 ? "lead" : "leads"}`;
 
-/** What became of the leads that are taken back. */
+/** How many leads were removed, and which were kept. */
 function undoneText({ isDone, removed, keptCount, kept }: NonNullable<Import["undo"]>): string {
   if (!isDone) return "Taking the leads back…";
   const gone = `${leads(removed)} removed.`;
@@ -24,7 +24,7 @@ function undoneText({ isDone, removed, keptCount, kept }: NonNullable<Import["un
   return `${gone} Kept, since work has begun there: ${named}.`;
 }
 
-/** Takes a wrong file back, as long as no later one has come. */
+/** Removes the leads of a wrong file, as long as no later file was imported. */
 export function LatestImportCard() {
   const latest = useFastQuery(api.csvImports.getLatest);
   const undo = useSave(api.csvImports.undo, { title: "Couldn't Undo Import", advice: "Try again." });

@@ -16,7 +16,7 @@ interface LeadExportFormProps {
   initialDates?: ExportDates | undefined;
 }
 
-/** On the way to a whole year the field holds one of the first thousand. */
+/** While a year is typed, the field holds years such as 0002. */
 const EARLIEST = "1000-01-01";
 
 export function LeadExportForm({ leadProvider, onDone, initialDates }: LeadExportFormProps) {

@@ -6,7 +6,7 @@ import { datesOf, rangeOf } from "./export-dates";
 import { type ExportDates, returnLeadExport } from "./open-lead-export";
 import { showNewExport } from "./show-new-export";
 
-/** Starts an export. When it can't be, the form comes back with the same dates. */
+/** Starts an export. If it can't start, the form opens again with the same dates. */
 export function useStartExport(source: LeadSource): (dates: ExportDates) => void {
   const create = useSave(api.leadExports.create, {
     show: (store, request) => showNewExport(store, source.slug, request),

@@ -21,7 +21,7 @@ interface LeadSourceActionsProps {
   onUpload: () => void;
 }
 
-/** Why no test lead was sent, or nothing. */
+/** Sends a test lead. Returns the reason if that failed. */
 async function ingestTestLead(slug: string): Promise<string | undefined> {
   try {
     const answer = (await settingsAction("ingestTestLead", [slug])) as { error?: string } | null;

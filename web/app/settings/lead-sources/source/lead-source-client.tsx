@@ -66,7 +66,7 @@ export function LeadSourcePageClient() {
 
 interface CardProps {
   source: LeadSource;
-  /** Who may not manage sources can look them up. */
+  /** Members without the right to manage sources can read their settings. */
   disabled: boolean;
 }
 
@@ -100,7 +100,9 @@ function DeliveryCard({ source, disabled }: CardProps) {
 
 function IntakeSlider({ source, disabled }: CardProps) {
   const update = useUpdateLeadSource(source);
-  /** Where the thumb stands until that is stored. Otherwise it follows what is, also when a colleague changes it. */
+  /**
+   * The slider's position until it is stored. Afterwards it follows the stored value, also when a colleague changes it.
+   */
   const [moved, setMoved] = useState<number>();
   const save = async (value: number) => {
     await update({ id: source._id, update: { percent: value * 100 } });

@@ -6,7 +6,7 @@ import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { useFastQuery } from "@/lib/data/queries";
 
-/** A source by its name, which may have letters that its address lacks. */
+/** Shows a source's name, which may hold characters that its address lacks. */
 export const LeadSourceCrumbs = preloadable<{ params: { slug: string } }>(function LeadSourceCrumbs({
   params: { slug },
 }) {

@@ -9,7 +9,7 @@ import {
   SettingsCardTitle,
 } from "@/components/settings/settings-card";
 
-// The page's own texts stand here once, for the page and for what stands in its place while it loads.
+// The page's texts, shared by the page and its loading view.
 
 interface HeadingProps {
   avatar: ReactNode;
@@ -78,7 +78,7 @@ export function IntakeRow({ children }: { children: ReactNode }) {
   );
 }
 
-/** By what a new lead is found to be known already. */
+/** Fields by which a new lead is recognised as a duplicate. */
 export const DEDUPE_FIELDS = [
   ["dedupeLeadSourceId", "Lead Source ID"],
   ["dedupeEmail", "Email"],

@@ -7,7 +7,7 @@ const LeadExportForm = dynamic(async () => (await import("./lead-export-form")).
   loading: DialogLoading,
 });
 
-/** Calendar dates of this place, as YYYY-MM-DD. */
+/** Calendar dates in the member's time zone, as YYYY-MM-DD. */
 export interface ExportDates {
   startDate: string;
   endDate: string;
@@ -23,5 +23,5 @@ const dialogOf = (leadProvider: LeadSource, initialDates?: ExportDates) => ({
 export const openLeadExport = (source: LeadSource, { description }: { description: string }) =>
   globalDialog.openWithPayload({ ...dialogOf(source), description });
 
-/** With the dates of an export that couldn't be started. */
+/** Opens the form again with the dates of an export that couldn't start. */
 export const returnLeadExport = (source: LeadSource, dates: ExportDates) => returnDialog(dialogOf(source, dates));

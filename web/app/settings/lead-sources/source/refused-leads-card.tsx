@@ -12,7 +12,7 @@ import { LeadSourceCard } from "./lead-source-parts";
 
 type RefusedLead = FunctionReturnType<typeof api.rawLeadPayloads.listRefused>["page"][number];
 
-/** Only where there are some: most lead providers send what they should. */
+/** Hidden while there are none: most lead providers send valid leads. */
 export function RefusedLeadsCard({ leadProviderSlug }: { leadProviderSlug: string }) {
   const {
     rows: leads,

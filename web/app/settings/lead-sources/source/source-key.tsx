@@ -8,7 +8,7 @@ import { copyText } from "@/lib/copy-text";
 import { useSave } from "@/lib/data/use-save";
 import type { LeadSource } from "../lead-source-writes";
 
-/** Makes the key that whoever posts leads here has to send, and withdraws it. */
+/** Creates or withdraws the key that a lead provider has to send with its leads. */
 export function SourceKey({ source: { _id: id, requireApiKey, isKeyUnused } }: { source: LeadSource }) {
   const [key, setKey] = useState<string>();
   const failure = { title: "Couldn't Change Key", advice: "Try again." };

@@ -20,7 +20,7 @@ interface ColumnsPickerProps {
   onValueChange: (columns: string[]) => void;
 }
 
-/** The columns that feed a field, in the order in which they are taken. */
+/** The columns that fill a field, in order of preference. */
 export function ColumnsPicker({ columnNames, value, onValueChange }: ColumnsPickerProps) {
   return (
     <Combobox<string, true> multiple items={columnNames} value={[...value]} onValueChange={onValueChange}>

@@ -14,7 +14,7 @@ interface CsvImportProgressProps {
   onDone: () => void;
 }
 
-/** The wait for its first result must not take the page behind the dialog along. */
+/** Suspends within the dialog: waiting for the first result must not hide the page behind it. */
 export function CsvImportProgress(props: CsvImportProgressProps) {
   return (
     <Suspense
@@ -39,7 +39,7 @@ function ImportStatus({ csvImportId, onDone }: CsvImportProgressProps) {
   useEffect(() => {
     isPending.current = status === "pending";
   }, [status]);
-  // Who closes the dialog meanwhile still hears how it ends.
+  // If the member closes the dialog, a notice reports how the import ends.
   useEffect(
     () => () => {
       if (isPending.current) followImport(csvImportId);

@@ -8,7 +8,7 @@ import { failureSentence } from "@/lib/data/readable-error";
 
 type Status = NonNullable<FunctionReturnType<typeof api.csvImports.getMappedImportStatus>>;
 
-/** Which lines of the file brought no lead, since their people were known. */
+/** The lines of the file that brought no lead, because their people were known already. */
 export function duplicatesText({ duplicateRowCount = 0, duplicateLines = [] }: Status): string | undefined {
   if (duplicateLines.length === 0) return undefined;
   const others = duplicateRowCount - duplicateLines.length;
@@ -18,7 +18,7 @@ export function duplicatesText({ duplicateRowCount = 0, duplicateLines = [] }: S
 
 const ADVICE = "Failed to resume import.";
 
-/** Tells how an import goes on that nobody watches any more, until it has ended. */
+/** Reports the progress of an import whose dialog was closed, until the import has ended. */
 export function followImport(csvImportId: string): void {
   toastManager.add({
     id: csvImportId,

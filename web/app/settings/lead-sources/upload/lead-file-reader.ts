@@ -10,27 +10,27 @@ export type LeadFileQuestion =
 export interface LeadFileAnswer {
   id: number;
   result?: unknown;
-  /** A sentence for the member, or nothing for what nobody foresaw. */
+  /** A sentence for the member; undefined for an unforeseen error. */
   failure?: string;
 }
 
 export interface LeadFileFacts {
   columnNames: string[];
   rowCount: number;
-  /** Columns whose numbers a spreadsheet has spoiled, each with one of them. */
+  /** Columns whose long numbers a spreadsheet has rounded, each with an example. */
   shortened: (readonly [column: string, cell: string])[];
   /** The first lines. */
   records: CsvRow[];
 }
 
-/** Why a file can't be read, in words for the member. */
+/** Why a file can't be read, as a sentence for the member. */
 export class UnreadableFile extends Error {
   override name = "UnreadableFile";
 }
 
 /**
- * A file of leads, kept and worked on beside the page: going through a hundred thousand lines takes seconds, and each
- * choice of a column does it anew.
+ * Reads a file of leads in a worker: going through a hundred thousand lines takes seconds, and each choice of a column
+ * does so again.
  */
 export class LeadFileReader {
   readonly #worker = new Worker(new URL("./lead-file.worker.ts", import.meta.url), { type: "module" });
@@ -70,7 +70,7 @@ export class LeadFileReader {
   count = (mapping: FileMapping) => this.#ask<number>({ kind: "count", mapping });
   write = (mapping: FileMapping, campaign: string) => this.#ask<Blob>({ kind: "write", mapping, campaign });
 
-  /** What was asked before is still answered: leads that are being written are imported without the dialog, too. */
+  /** Earlier requests are still answered: an import under way goes on without the dialog. */
   close(): void {
     this.#isClosed = true;
     this.#endIfIdle();

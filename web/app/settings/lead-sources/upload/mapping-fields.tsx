@@ -10,7 +10,7 @@ interface MappingFieldsProps {
   onChange: (fieldName: string, columns: string[]) => void;
 }
 
-/** Each field with its columns, beside what the first lead gets of them. */
+/** Each field with its columns, beside the value that the first lead would get. */
 export function MappingFields({ mappings, file, onChange }: MappingFieldsProps) {
   return (
     <div className="grid items-start gap-6 md:grid-cols-2">

@@ -23,10 +23,10 @@ interface ReviewLeadsProps extends UploadLeadsFormProps {
   onStarted: (csvImportId: string) => void;
 }
 
-/** No company has more loan officers; it is another column then. */
+/** No company has more loan officers: with more names, the column isn't the officers'. */
 const MOST_OFFICERS = 200;
 
-/** What the columns mean, who works the leads, and whether sequences write to them. */
+/** The last step before the import: what the columns mean, who works the leads, and whether sequences write to them. */
 export function ReviewLeads({
   leadProviderSlug,
   organizationMembers,
@@ -108,7 +108,7 @@ export function ReviewLeads({
           onCheckedChange={setSkipSequences}
         />
       </DialogBody>
-      {/* Beside the button that waits for it, however long the form is. */}
+      {/* Shown beside the button that it disables, however long the form is. */}
       <div className="mt-4 flex flex-col gap-1">
         <p className="text-sm text-muted-foreground" aria-live="polite">
           {`${count} ready; ${(file.rowCount - readyCount).toLocaleString(LOCALE)} missing required values will be skipped. `}
@@ -172,7 +172,7 @@ interface OfficerFieldsProps {
   onChange: (officers: ReadonlyMap<string, string>) => void;
 }
 
-/** Who is meant by each text of the officers' column. */
+/** The member for each name in the officers' column. */
 function OfficerFields({ values, members, officers, onChange }: OfficerFieldsProps) {
   const nameOf = useMemberNames();
   const options = members.filter(worksHere).map(({ _id, fullName, user }) => ({
@@ -217,7 +217,7 @@ function useOfficerValues(reader: LeadFileReader, column: string | undefined): r
   return found?.column === column ? (found?.values ?? NONE) : NONE;
 }
 
-/** The count for the newest choices. While it is made the one of before stands. */
+/** How many leads can be imported with the present choices. The previous count is shown while it is computed. */
 function useReadyCount(reader: LeadFileReader, mapping: FileMapping) {
   const key = JSON.stringify([
     mapping.mappings.map(({ sourceColumns, transforms }) => [sourceColumns, transforms]),

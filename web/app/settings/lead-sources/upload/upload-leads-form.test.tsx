@@ -32,7 +32,7 @@ async function open(answer: { status: number; body: object }) {
   const mutation = vi.fn(async (write: FunctionReference<"mutation">, _args: unknown): Promise<unknown> => {
     const name = getFunctionName(write);
     if (name === "csvImports:generateUploadUrl") return { key: "k1", url: "http://127.0.0.1:1/up" };
-    // Stays where it is, so that the review can be looked at.
+    // The import fails, so the review stays open.
     if (name === "csvImports:createMappedCsvImport") throw new Error("away");
     return null;
   });
@@ -81,7 +81,7 @@ test("leads are imported as the member has mapped them, once", async () => {
   )!;
   expect(created).toEqual({ csvStorageKey: "k1", leadProviderSlug: "acme", skipSequenceEnrollment: false });
 
-  // What was proposed doesn't come back.
+  // The proposed mapping doesn't come back.
   await pick("Email", "Mail");
   await summary("0 ready; 3 missing required values will be skipped.");
 });

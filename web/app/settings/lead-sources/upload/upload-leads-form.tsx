@@ -12,7 +12,7 @@ export interface UploadLeadsFormProps {
   leadProviderName: string;
   leadProviderSlug: string;
   organizationMembers: FunctionReturnType<typeof api.organizationMemberships.list>;
-  /** What writes to new leads by itself. */
+  /** Active sequences that write to each new lead. */
   activeLeadCreatedSequences: FunctionReturnType<typeof api.sequences.listActiveLeadCreatedForImport>;
   onDone: () => void;
 }
@@ -25,7 +25,7 @@ type State =
 
 const UNREADABLE = "Couldn't read the CSV. Try uploading it again.";
 
-/** From a file of any columns to new leads: choose it, look over what its columns mean, and watch them come in. */
+/** Imports leads from a file with any columns: choose the file, check what its columns mean, follow the import. */
 export function UploadLeadsForm(props: UploadLeadsFormProps) {
   const [state, setState] = useState<State>({ step: "choosing" });
   const reader = useRef<LeadFileReader>(undefined);

@@ -25,7 +25,7 @@ async function request({ columnNames, records }: LeadFileFacts, signal: AbortSig
   }
 }
 
-/** Asks once for each file which columns feed which fields. Without an answer the member maps them alone. */
+/** Asks the web service once per file which columns belong to which fields. Without an answer the member maps them. */
 export function useMappingProposal(file: LeadFileFacts): ProposalState {
   const [state, setState] = useState<ProposalState>({ isRunning: true });
   useEffect(() => {

@@ -29,11 +29,11 @@ const sentenceOf = (error: unknown): string => {
   return error instanceof UploadRefused ? error.message || otherwise : failureSentence(error, otherwise);
 };
 
-/** Brings the leads to the backend, which goes on by itself from there. */
+/** Uploads the leads to the backend, which imports them by itself. */
 export function useStartImport(reader: LeadFileReader, onStarted: (csvImportId: string) => void) {
   const [isStarting, setIsStarting] = useState(false);
   const [error, setError] = useFailureLine("Couldn't Import Leads");
-  // Two buttons start it, and a second click comes before the next render.
+  // A ref: two buttons start the import, and a second click comes before the next render.
   const isRunning = useRef(false);
   const isOpen = useIsMounted();
   const storeFile = useFileStorage(api.csvImports);

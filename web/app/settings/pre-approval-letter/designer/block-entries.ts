@@ -13,7 +13,7 @@ export interface BlockEntry {
   icon: ComponentType<{ className?: string }>;
 }
 
-/** What a letter can be made of, in the order in which it is offered. */
+/** The blocks that a letter can hold, in the order of the library. */
 export const blockLibrary: readonly BlockEntry[] = [
   { type: "Letterhead", label: "Letterhead", icon: Buildings16 },
   { type: "SquareLogo", label: "Square Logo", icon: ImagesOne16 },

@@ -32,7 +32,7 @@ function BlockCard({ type, label, icon: Icon }: BlockEntry) {
   );
 }
 
-/** Pressed it goes below the selected block, dragged to where it is dropped. */
+/** A press inserts the block below the selected one; dragging places it anywhere. */
 function LibraryEntry({ entry }: { entry: BlockEntry }) {
   const getPuck = useGetPuck();
   const insert = () => {
@@ -48,13 +48,13 @@ function LibraryEntry({ entry }: { entry: BlockEntry }) {
   };
   const onKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" && event.key !== " ") return;
-    // The drawer would pick the card up to be moved by the arrow keys.
+    // Otherwise the page builder would pick the card up, to be moved with arrow keys.
     event.preventDefault();
     event.stopPropagation();
     insert();
   };
   return (
-    // The drawer makes a button of the card inside.
+    // The page builder makes a button of the card inside.
     // oxlint-disable-next-line jsx-a11y/click-events-have-key-events, jsx-a11y/no-static-element-interactions
     <div className="group/card cursor-grab" onClick={insert} onKeyDownCapture={onKeyDown}>
       <Drawer.Item name={entry.type}>{() => <BlockCard {...entry} />}</Drawer.Item>
@@ -124,7 +124,7 @@ function Layers() {
   );
 }
 
-/** Scrolls inside its panel: a panel with the fade of its own scrolling would wait for its end, and never go. */
+/** Scrolls inside its panel: with its own fade, a panel would wait for that animation to end and never be removed. */
 const LibraryPanel = ({ value, children }: { value: string; children: ReactNode }) => (
   <TabsPanel value={value} className="flex min-h-0 flex-col">
     <div className="letter-library flex min-h-0 flex-1 flex-col gap-3 overflow-y-auto scroll-fade p-3 pt-2">
@@ -133,7 +133,7 @@ const LibraryPanel = ({ value, children }: { value: string; children: ReactNode 
   </TabsPanel>
 );
 
-/** What the letter can be made of, and what it is made of. */
+/** Two panels: the blocks that can be added, and the letter's outline. */
 export function BlockLibrary() {
   return (
     <Tabs defaultValue="blocks" className="min-h-0 flex-1 gap-0">

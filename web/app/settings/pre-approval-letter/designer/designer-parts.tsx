@@ -2,7 +2,7 @@ import { FileText16 } from "@velto/ui/components/icons/16px/file-text";
 import { cn } from "@velto/ui/lib/parts/cn";
 import type { ComponentProps, ReactNode } from "react";
 
-/** The frame of the designer, loading or not. Its panels give way by its own width, not the window's. */
+/** The designer's frame, also while it loads. Its panels collapse according to its own width, not the window's. */
 export const DesignerFrame = ({ className, ...props }: ComponentProps<"div">) => (
   <div
     className={cn("group/designer @container/designer flex h-full min-h-0 flex-1 flex-col overflow-hidden", className)}
@@ -33,7 +33,7 @@ const SIDES = {
     "right-0 border-l group-data-[panel=design]/designer:flex @min-[1100px]/designer:static @min-[1100px]/designer:flex @min-[1100px]/designer:shadow-none",
 };
 
-/** Beside the canvas where there is room, else over it while it is open. */
+/** Beside the canvas if there is room; otherwise it covers the canvas while it is open. */
 export const DesignerPanel = ({ side, ...props }: ComponentProps<"aside"> & { side: keyof typeof SIDES }) => (
   <aside
     className={cn("bg-background absolute inset-y-0 z-20 hidden w-56 shrink-0 flex-col shadow-lg", SIDES[side])}

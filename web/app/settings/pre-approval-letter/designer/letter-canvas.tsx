@@ -14,10 +14,10 @@ const ZOOMS = [
   { value: "1", label: "100%" },
 ];
 
-/** How much of its size the sheet keeps in a canvas of this width, with some air on both sides. */
+/** The scale at which the sheet fits into a canvas of this width, with some margin on both sides. */
 export const getFitScale = (width: number): number => Math.min(1, Math.max(0.2, (width - 64) / PAGE.width));
 
-/** Tells a size whenever it changes. */
+/** Calls `tell` with the element's size whenever it changes. */
 function useMeasure(element: RefObject<HTMLElement | null>, tell: (entry: ResizeObserverEntry) => void) {
   const told = useRef(tell);
   useEffect(() => {
@@ -67,7 +67,7 @@ interface LetterCanvasProps {
   onPaperHeightChange: (height: number) => void;
 }
 
-/** The sheet, always laid out in its full size and only drawn smaller: no zoom changes a line. */
+/** The sheet is always laid out in full size and then scaled, so that zooming never changes a line break. */
 export function LetterCanvas({ preview, paperHeight, onPaperHeightChange }: LetterCanvasProps) {
   const canvas = useRef<HTMLDivElement>(null);
   const sheet = useRef<HTMLDivElement>(null);

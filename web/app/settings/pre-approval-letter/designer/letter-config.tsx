@@ -50,7 +50,7 @@ const described = <Type extends LetterBlockType>(type: Type) => ({
   defaultProps: blockDefaults[type],
 });
 
-/** The blocks and the page as the page builder knows them. */
+/** The blocks and the page, as configuration for the page builder. */
 export const letterConfig: Config<LetterBlocks, LetterRoot> = {
   root: {
     defaultProps: rootDefaults,
@@ -119,7 +119,7 @@ export const letterConfig: Config<LetterBlocks, LetterRoot> = {
   },
 };
 
-/** On the canvas each text is its own editor, which moves along with its block. */
+/** On the canvas each text has its own editor, which moves along with its block. */
 export const letterFieldTransforms: FieldTransforms = {
   richtext: ({ value, componentId, propPath, propName, field, isReadOnly }) => (
     <InlineRichText

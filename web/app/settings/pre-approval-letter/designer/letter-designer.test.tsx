@@ -10,7 +10,7 @@ const text = (id: string) => field(id).querySelector(".letter-text")!.textConten
 const blockCount = () => sheet().querySelectorAll("[data-puck-component]").length;
 const button = (name: string) => page.getByRole("button", { name, exact: true });
 
-/** As if typed or pressed on the sheet, whose frame the test's own keyboard doesn't reach. */
+/** Dispatches a key inside the sheet's frame, which the test's own keyboard can't reach. */
 function press(key: string, options: KeyboardEventInit = {}) {
   const event = new KeyboardEvent("keydown", { key, code: key, bubbles: true, cancelable: true, ...options });
   sheet().activeElement!.dispatchEvent(event);
@@ -78,7 +78,7 @@ test("typing is one step of the letter's history, and its keys leave the blocks 
   press("Backspace");
   expect(blockCount()).toBe(9);
 
-  // At once: the page builder hasn't written the step down yet.
+  // At once, before the page builder has recorded the change in its history.
   press("z", { code: "KeyZ", ctrlKey: true });
   await expect.poll(() => text("title:body")).toBe("You're one step closer to home.");
   await expect.element(button("Plum")).toHaveAttribute("aria-pressed", "true");
@@ -122,7 +122,7 @@ test("after a field that was inserted at once, typing goes on behind it", async 
   await edit("title:body");
   pressMouse(sheet().querySelector('[aria-label="Insert field"]')!);
   await expect.poll(() => sheet().querySelectorAll('[role="option"]').length).toBeGreaterThan(0);
-  // A list takes no press in the moment in which it opens.
+  // A list ignores presses at the moment when it opens.
   await vi.waitFor(() => {
     const option = sheet().querySelector('[role="option"]');
     if (option) pressMouse(option);

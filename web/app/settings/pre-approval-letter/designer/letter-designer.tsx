@@ -12,7 +12,7 @@ import { LetterWorkspace } from "./letter-workspace";
 import { overrides } from "./overrides";
 import { ChangeClockContext, createChangeClock } from "./use-letter-history";
 
-/** Stands before the page builder, so that it hears the window's keys first. */
+/** Rendered before the page builder, so that it gets the window's key events first. */
 function WindowShortcuts() {
   useShortcutsOf(document);
   return null;
@@ -23,7 +23,7 @@ interface LetterDesignerProps {
   values: OrganizationValues;
 }
 
-/** The letter is stored nowhere; what stays of it is its PDF. */
+/** The letter is stored nowhere: only its PDF is kept. */
 export function LetterDesigner({ branding, values }: LetterDesignerProps) {
   const [letter] = useState(() => startingLetter(branding));
   const [shortcuts] = useState(createLetterShortcuts);

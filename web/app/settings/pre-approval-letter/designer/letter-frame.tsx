@@ -23,7 +23,7 @@ function followSheet(sheet: Document): (() => void) | undefined {
 
 interface LetterFrameProps {
   children: ReactNode;
-  /** The frame's own. */
+  /** The frame's document. */
   document?: Document;
 }
 

@@ -20,11 +20,11 @@ interface InputProps<Value> {
   onChange: (value: Value) => void;
 }
 
-/** While somebody types, the typed text stays as it is; else the control follows the letter, through undo too. */
+/** Keeps the typed text while the member edits it; otherwise the control follows the letter, also through undo. */
 function useDraft(stored: string, onTyped: (text: string) => void) {
   const [draft, setDraft] = useState<string>();
   return {
-    // A plain input: one that belongs to the field would bear the name of its label.
+    // A plain input: the field's own one would be named by its label.
     nativeInput: true,
     value: draft ?? stored,
     onChange: ({ currentTarget: { value: text } }: ChangeEvent<HTMLInputElement>) => {
@@ -160,7 +160,7 @@ function ChoiceInput({ label, options, value, onChange }: ChoiceProps) {
   );
 }
 
-/** A number of pixels; what lies outside its range is brought to the nearest bound. */
+/** A number of pixels, limited to its range. */
 const pixels = (label: string, range: Range): CustomField<number> => ({
   type: "custom",
   label,

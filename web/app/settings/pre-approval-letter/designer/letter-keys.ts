@@ -1,4 +1,4 @@
-/** Where Delete and Backspace mean a letter, a choice or nothing at all. */
+/** Elements in which Delete and Backspace don't remove the selected block. */
 const NOT_THE_SHEET = [
   "input",
   "textarea",
@@ -15,13 +15,13 @@ const OWN_UNDO = 'input, textarea, [role="combobox"]';
 
 type KeyPress = Pick<KeyboardEvent, "altKey" | "ctrlKey" | "key" | "metaKey" | "repeat" | "shiftKey">;
 
-/** Whether a key removes the selected block. Held down it removes one, not the whole letter. */
+/** Whether a key removes the selected block. A held key removes one block, not the whole letter. */
 export function shouldDeleteLetterBlock(event: KeyPress, target: Element, editing: boolean): boolean {
   if (editing || event.repeat || event.metaKey || event.ctrlKey || event.altKey) return false;
   return (event.key === "Delete" || event.key === "Backspace") && !target.closest(NOT_THE_SHEET);
 }
 
-/** By the character, wherever a keyboard has it. */
+/** Compares the character, not the key's position, so that it works with all keyboard layouts. */
 export function historyStep(event: KeyPress, target: Element): "undo" | "redo" | undefined {
   if (!(event.metaKey || event.ctrlKey) || event.altKey || target.closest(OWN_UNDO)) return undefined;
   const key = event.key.toLowerCase();
@@ -29,6 +29,9 @@ export function historyStep(event: KeyPress, target: Element): "undo" | "redo" |
   return key === "y" && !event.shiftKey ? "redo" : undefined;
 }
 
-/** The page builder listens for these in the whole window and in the sheet's frame, whatever has the focus. */
+/**
+ * The page builder listens for these keys in the whole window and in the sheet's frame, whichever element has the
+ * focus.
+ */
 export const isPageBuilderKey = ({ key, metaKey, ctrlKey }: KeyPress): boolean =>
   key === "Delete" || key === "Backspace" || ((metaKey || ctrlKey) && /^[iyz]$/i.test(key));

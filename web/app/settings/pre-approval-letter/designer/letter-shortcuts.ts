@@ -1,18 +1,18 @@
 import { createContext, use, useEffect, useEffectEvent } from "react";
 import { isPageBuilderKey } from "./letter-keys";
 
-/** Acts on a key of the letter and tells whether it did. */
+/** Handles a key of the letter, and returns whether it did. */
 type PressKey = (event: KeyboardEvent) => boolean;
 
 /**
- * After a press beside all controls what has the focus is something around the whole designer, or nothing. The rest of
- * the window's keys the designer has heard, or they are meant for others.
+ * After a press beside all controls, the focus is on an element around the designer, or on none. Other keys of the
+ * window have been handled by the designer, or aren't meant for it.
  */
 const isAround = ({ target }: KeyboardEvent) => (target as Element).querySelector(".letter-sheet") !== null;
 
 /**
- * Keeps the page builder's own shortcuts from a document, and acts on the letter's in their place. Theirs remove a block
- * while somebody types on the sheet, repeat while the key is held, and undo the letter from any text field of the window.
+ * Replaces the page builder's own shortcuts in a document. Those remove a block while the member types on the sheet,
+ * repeat while the key is held, and undo the letter from any text field of the window.
  */
 export function createLetterShortcuts() {
   let press: PressKey = () => false;
@@ -35,7 +35,7 @@ export function createLetterShortcuts() {
 
 export const LetterShortcutsContext = createContext(createLetterShortcuts());
 
-/** The keys of the window, or of the sheet's frame, which the window doesn't hear. */
+/** Handles the keys of the window, or of the sheet's frame, whose events the window doesn't get. */
 export function useShortcutsOf(target: Document | undefined): void {
   const { listen } = use(LetterShortcutsContext);
   useEffect(() => (target ? listen(target) : undefined), [listen, target]);

@@ -73,9 +73,9 @@ interface MissingLettersProps {
 
 const MOST_NAMED = 12;
 
-/** Nobody looks at a PDF again before it goes to a borrower. */
+/** Asks before the download: a member rarely looks at the PDF again before sending it to a borrower. */
 function MissingLetters({ letters, onStay, onDownload }: MissingLettersProps) {
-  // While the question fades out it still names them.
+  // The letters are still named while the question fades out.
   const [shown, setShown] = useState(letters);
   if (letters.length > 0 && letters !== shown) setShown(letters);
   const named = shown.slice(0, MOST_NAMED).join(" ");

@@ -62,7 +62,7 @@ export function LetterWorkspace() {
   useShortcutAnswer(press);
 
   const onKeyDown = (event: KeyboardEvent) => {
-    // What is pressed on the sheet arrives here too, through the tree of components.
+    // Events from the sheet's frame arrive here, too, because React passes them along its component tree.
     if ((event.target as Element).ownerDocument !== document || !press(event.nativeEvent)) return;
     event.preventDefault();
     event.stopPropagation();

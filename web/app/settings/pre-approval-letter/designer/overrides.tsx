@@ -14,7 +14,7 @@ export const overrides: Partial<Overrides> = {
   fields: ({ children }) => (
     <div className="flex flex-col gap-5 [&>:not(:has([data-slot=field]))]:hidden">{children}</div>
   ),
-  // Texts are edited on the sheet.
+  // Texts are edited on the sheet, so the inspector has no field for them.
   fieldTypes: { richtext: () => <></> },
   iframe: LetterFrame,
 };

@@ -12,14 +12,14 @@ function save(file: Blob) {
   link.href = url;
   link.download = FILE_NAME;
   link.click();
-  // The browser reads it a moment after the click.
+  // The browser reads the address a moment after the click.
   setTimeout(() => URL.revokeObjectURL(url), 1000);
 }
 
-/** Makes the letter's PDF as it is when asked; meanwhile the member may go on writing. */
+/** Creates the PDF from the letter as it is when the member asks; they can go on writing meanwhile. */
 export function useLetterDownload() {
   const [exporting, setExporting] = useState(false);
-  /** Letters that the PDF can't hold, until the member has decided. */
+  /** Letters that the PDF's fonts lack, until the member has decided. */
   const [missing, setMissing] = useState<string[]>([]);
   const letterData = use(LetterDataContext);
   const getPuck = useGetPuck();

@@ -1,11 +1,11 @@
 import { useGetPuck, type OnAction } from "@puckeditor/core";
 import { createContext, use, useEffect, useState } from "react";
 
-/** The page builder writes a step down once its changes have paused for a quarter of a second. */
+/** The page builder records a step once changes have paused for a quarter of a second. */
 const STEP_PAUSE = 250;
 const UNRECORDED = new Set(["registerZone", "unregisterZone", "set", "setData", "setUi"]);
 
-/** Knows when the letter changed last. */
+/** Remembers when the letter last changed. */
 export function createChangeClock() {
   let last = -Infinity;
   const onAction: OnAction = ({ type }) => {
@@ -16,7 +16,7 @@ export function createChangeClock() {
 
 export const ChangeClockContext = createContext(createChangeClock());
 
-/** Undo and redo. A change that isn't written down yet is waited for: it would come back over what was undone. */
+/** Undo and redo. They wait for a change that isn't recorded yet, which would otherwise overwrite what was undone. */
 export function useLetterHistory() {
   const getPuck = useGetPuck();
   const clock = use(ChangeClockContext);

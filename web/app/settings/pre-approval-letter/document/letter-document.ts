@@ -8,10 +8,10 @@ export type LetterFont = "sans" | "serif";
 
 /** The style of the whole page. */
 export type LetterRoot = {
-  /** "brand" for the company's own colour, or a colour. */
+  /** "brand" for the company's own colour, or a colour value. */
   accent: string;
   font: LetterFont;
-  /** Pixels, 96 of them an inch. */
+  /** In pixels, 96 per inch. */
   margin: string;
 };
 
@@ -36,7 +36,7 @@ export type LetterBlockType = keyof LetterBlocks;
 export type LetterDocument = Data<LetterBlocks, LetterRoot>;
 export type LetterBlock = LetterDocument["content"][number];
 
-/** Blocks lie one below the other, in one zone. */
+/** All blocks are in one zone, one below the other. */
 export const LETTER_ZONE = "root:default-zone";
 
 /** US Letter at 96 pixels an inch. */
@@ -163,14 +163,14 @@ export const initialLetter: LetterDocument = {
   ],
 };
 
-/** What the designer begins with: the company's logo stands above the letter when there is one. */
+/** The letter with which the designer starts, headed by the company's logo if there is one. */
 export function startingLetter({ wordmark, squareLogo }: LetterBranding): LetterDocument {
   const logo = wordmark ? "Wordmark" : squareLogo ? "SquareLogo" : undefined;
   if (!logo) return initialLetter;
   return { ...initialLetter, content: [block(logo, "company-logo"), ...initialLetter.content] };
 }
 
-/** The texts of each block that has any, with the names under which they are edited. */
+/** The rich texts of each block, with the names under which they are edited. */
 export const richTextFields = {
   Letterhead: { company: "Company", contact: "Contact Details" },
   Heading: { body: "Heading" },
@@ -180,11 +180,11 @@ export const richTextFields = {
   Disclaimer: { body: "Fine Print" },
 } as const satisfies { [Type in LetterBlockType]?: { [Prop in keyof LetterBlocks[Type]]?: string } };
 
-/** Property and name of each text of a block. */
+/** Property and label of each text of a block. */
 export const textsOf = (type: string): [prop: string, label: string][] =>
   Object.entries(type in richTextFields ? richTextFields[type as keyof typeof richTextFields] : {});
 
-/** A copy in which every text shows its values. */
+/** A copy of the letter in which fields are replaced by their values. */
 export function resolveLetterPreview(letter: LetterDocument, values: Partial<LetterValues>): LetterDocument {
   const resolve = (block: LetterBlock) => {
     const props: Record<string, unknown> = { ...block.props };

@@ -1,4 +1,4 @@
-/** What letter text can name, in the order in which it is offered. */
+/** Fields that letter text can hold, in the order in which they are offered. */
 export const letterFields = [
   { key: "borrower.names", label: "Borrower names" },
   { key: "borrower.firstNames", label: "First names" },
@@ -32,10 +32,10 @@ const labels: ReadonlyMap<string, string> = new Map(letterFields.map(({ key, lab
 export const isLetterFieldKey = (text: string): text is LetterFieldKey => labels.has(text);
 export const letterFieldLabel = (key: string): string => labels.get(key) ?? key;
 
-/** How letter text holds a field. Only the element and its attribute are read back. */
+/** The HTML of a field. Only the element and this attribute are read back. */
 export const letterToken = (key: LetterFieldKey): string => `<span data-letter-token="${key}">${key}</span>`;
 
-/** A loan to look at: the designer has none of its own. */
+/** An example loan: the designer isn't opened for a real one. */
 export const exampleLoanValues: Omit<LetterValues, OrganizationKey> = {
   "borrower.firstNames": "Maya & Daniel",
   "borrower.names": "Maya & Daniel Brooks",

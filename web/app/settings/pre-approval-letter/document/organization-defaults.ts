@@ -1,7 +1,7 @@
 import { formatPhone } from "@velto/utils/phone";
 import type { OrganizationValues } from "./letter-fields";
 
-/** What letters read of the company's records. */
+/** The company's records that letters use. */
 export interface LetterOrganization {
   name?: string;
   nmlsNumber?: string;
@@ -18,7 +18,7 @@ export interface LetterMarketing {
 }
 
 export interface LetterBranding {
-  /** Where the letter's own accent is "brand". */
+  /** The colour for letters whose accent is "brand". */
   accent: string;
   squareLogo: string | null;
   wordmark?: string | null;
@@ -31,10 +31,10 @@ type Candidate = string | null | undefined;
 export const firstValue = (...candidates: Candidate[]): string => candidates.find(Boolean) ?? "";
 const join = (separator: string, ...parts: Candidate[]) => parts.filter(Boolean).join(separator);
 
-/** States are stored as "tx", and printed as in any address. */
+/** States are stored as "tx", and printed as "TX". */
 const printedState = (state: Candidate) => (state?.length === 2 ? state.toUpperCase() : state);
 
-/** The company's part of every letter: its colours, its logos, and what the text says of it. */
+/** The company's part of every letter: its colours, logos and details. */
 export function getOrganizationLetterDefaults(
   { name, nmlsNumber, imageUrl, address }: LetterOrganization,
   marketing: LetterMarketing | null | undefined,

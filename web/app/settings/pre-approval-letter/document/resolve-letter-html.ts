@@ -1,8 +1,8 @@
 import { isLetterFieldKey, type LetterValues } from "./letter-fields";
 
 /**
- * Letter text with its fields filled in. A value arrives as text: what looks like markup in a company's name is printed
- * as it stands. A field that nobody knows, or without a value, leaves nothing behind.
+ * Fills the fields of a letter's HTML. Values are escaped: what looks like markup in a company's name is printed as it
+ * is. Unknown fields and fields without a value are removed.
  */
 export function resolveLetterHtml(html: string, values: Partial<LetterValues>): string {
   const { body } = new DOMParser().parseFromString(html, "text/html");

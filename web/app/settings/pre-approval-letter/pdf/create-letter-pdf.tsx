@@ -16,7 +16,7 @@ interface Letter {
   branding: LetterBranding;
 }
 
-/** The pictures of all logo blocks that have one, by the id of their blocks. */
+/** The images of all logo blocks, by block id. */
 async function loadLogos({ data, branding }: Letter): Promise<Map<string, LogoImage>> {
   const contentWidth = PAGE.width - 2 * Number(data.root.props?.margin ?? 72);
   const logos = await Promise.all(
@@ -37,11 +37,14 @@ function textOf({ data, values }: Letter): string {
   return new DOMParser().parseFromString(texts.join(" "), "text/html").body.textContent ?? "";
 }
 
-/** Some alphabets, and emoji, have no place in the PDF's fonts. On the sheet the system's own draw them. */
+/** The PDF's fonts lack some alphabets, and emoji. On the sheet the system's own fonts draw them. */
 export const missingLetters = async (letter: Letter): Promise<string[]> =>
   (await loadLetterFonts(letter.data, textOf(letter))).missing;
 
-/** The letter as a file. It fails as a whole: a letter without its logo isn't the one on the sheet. */
+/**
+ * Creates the letter's PDF. If a part such as the logo fails, the whole letter fails: a letter without it isn't the one
+ * on the sheet.
+ */
 export async function createLetterPdfBlob(letter: Letter): Promise<Blob> {
   const [images, { fonts }] = await Promise.all([
     loadLogos(letter),

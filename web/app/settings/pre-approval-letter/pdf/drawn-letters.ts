@@ -13,7 +13,7 @@ export function drawnLetters(file: ArrayBuffer): (codePoint: number) => boolean 
   return (codePoint) => tests.some((test) => test(codePoint));
 }
 
-/** For letters that take two bytes. */
+/** Character map format 4, for 16-bit code points. */
 function inSegments(font: DataView, at: number) {
   const size = font.getUint16(at + 6);
   return (codePoint: number): boolean => {
@@ -31,7 +31,7 @@ function inSegments(font: DataView, at: number) {
   };
 }
 
-/** For all letters. */
+/** Character map format 12, for all code points. */
 function inGroups(font: DataView, at: number) {
   const groups = Array.from({ length: font.getUint32(at + 12) }, (_, index) => at + 16 + 12 * index);
   return (codePoint: number): boolean =>

@@ -11,7 +11,10 @@ import serifItalic from "@expo-google-fonts/tinos/400Regular_Italic/Tinos_400Reg
 import serifBold from "@expo-google-fonts/tinos/700Bold/Tinos_700Bold.ttf?url";
 import serifBoldItalic from "@expo-google-fonts/tinos/700Bold_Italic/Tinos_700Bold_Italic.ttf?url";
 
-/** Under the names of the renderer's own fonts, whose apostrophe has the wrong width and which lack most letters. */
+/**
+ * Registered under the names of the renderer's built-in fonts, whose apostrophe has the wrong width and which lack most
+ * letters.
+ */
 const FACES = [
   { family: "Helvetica", fontWeight: 400, fontStyle: "normal", url: sans },
   { family: "Helvetica", fontWeight: 400, fontStyle: "italic", url: sansItalic },
@@ -23,7 +26,7 @@ const FACES = [
   { family: "Times", fontWeight: 700, fontStyle: "italic", url: serifBoldItalic },
 ] as const;
 
-/** For names that their owners write in their own letters. The file gets the whole font: some megabytes. */
+/** Fonts for names written in other alphabets. The PDF embeds the whole font: some megabytes. */
 const OTHERS = [
   { family: "Simplified", letters: /\p{Script=Han}/u, url: simplifiedChinese },
   { family: "Traditional", letters: /\p{Script=Han}/u, url: traditionalChinese },
@@ -31,7 +34,7 @@ const OTHERS = [
   { family: "Korean", letters: /\p{Script=Hangul}/u, url: korean },
 ];
 
-/** The family, and those that stand in for letters that it lacks. */
+/** The font family, with the fonts that replace letters it lacks. */
 export const familyWithOthers = (family: "Helvetica" | "Times"): string =>
   [family, ...OTHERS.map((other) => other.family)].join(", ");
 
@@ -50,7 +53,7 @@ async function readDataUrl(url: string): Promise<string> {
 const isBold = (html: string) => /<(strong|b)\b/i.test(html);
 const isItalic = (html: string) => /<(em|i)\b/i.test(html);
 
-/** The faces that a letter is set in. The renderer reads each one whole, for every letter. */
+/** The font faces that a letter uses. The renderer reads each file whole, for every letter. */
 function facesOf({ content, root }: LetterDocument) {
   const texts = content.map(({ type, props }) => ({
     family: type === "Heading" || root.props?.font === "serif" ? "Times" : "Helvetica",
@@ -69,7 +72,7 @@ function facesOf({ content, root }: LetterDocument) {
 
 const files = new Map<string, Promise<string>>();
 
-/** Read once. After a failure the next letter tries again. */
+/** Each font is loaded once. After a failure the next letter tries again. */
 function readFont(url: string): Promise<string> {
   const file = files.get(url) ?? readDataUrl(url);
   files.set(url, file);
@@ -86,7 +89,7 @@ function lettersIn(src: string): (letter: string) => boolean {
   return (letter) => isDrawn(letter.codePointAt(0)!);
 }
 
-/** What a letter with this text is set in, and the letters that it would show as boxes all the same. */
+/** The fonts for a letter with this text, and the letters that none of them can draw. */
 export async function loadLetterFonts(
   letter: LetterDocument,
   text: string,

@@ -26,7 +26,7 @@ const { branding, values: company } = getOrganizationLetterDefaults(
 );
 const values = { ...exampleLoanValues, ...company };
 
-/** What is easily a line too high or too low, beside the usual texts. */
+/** Texts whose lines easily end up too high or too low. */
 const TRICKY = [
   `<p>A first line<br></p><p></p><p>Two blanks.  And <em>slanted</em> <u>words</u> after ${letterToken("loan.amount")}.</p>`,
   `<ol>${"<li><p>One of many reasons, long enough for a second line on the sheet with the widest margins, and on all the others too, whatever they are set in.</p></li>".repeat(3)}</ol>`,
@@ -44,7 +44,7 @@ const letter = (font: "sans" | "serif", margin: string): LetterDocument => ({
 
 type Line = { text: string; y: number };
 
-/** The lines as the browser breaks them, with their middles in pixels. */
+/** The lines as the browser breaks them, with their vertical centres in pixels. */
 function linesOfSheet(sheet: Element): Line[] {
   const top = sheet.getBoundingClientRect().top;
   return [...sheet.querySelectorAll("p")].flatMap((paragraph) => {
@@ -80,7 +80,7 @@ function linesOfPdf(elements: ElementInfo[]): Line[] {
 const tidy = (lines: Line[]) =>
   lines.map(({ text, y }) => ({ text: text.trim(), y })).filter(({ text }) => text !== "");
 
-/** The sheet prefers Georgia, which paper doesn't have, and which not every machine has. */
+/** The sheet prefers Georgia, which the PDF lacks and which not every machine has. */
 const georgia = [
   new FontFace("Georgia", `url(${serif})`, { weight: "400" }),
   new FontFace("Georgia", `url(${serifBold})`, { weight: "700" }),
@@ -116,7 +116,7 @@ test.each([
   const paper = tidy(layout.pages.flatMap(({ elements }) => linesOfPdf(elements)));
 
   expect(paper.map(({ text }) => text)).toEqual(sheet.map(({ text }) => text));
-  // What goes on on a second page begins there anew.
+  // Text that continues on a second page begins at its top.
   const first = tidy(linesOfPdf(layout.pages[0]!.elements));
   for (const [at, { y }] of first.entries()) expect(Math.abs(y - sheet[at]!.y)).toBeLessThan(2);
   expect(layout.pages[0]).toMatchObject({ width: PAGE.width * 0.75, height: PAGE.height * 0.75 });

@@ -14,7 +14,7 @@ const TEXT = "#303a36";
 const QUIET = "#68736d";
 const LINE_HEIGHT = 1.65;
 
-/** A colour as the renderer knows it. What is no colour gives way, as on the sheet. */
+/** A colour in the renderer's format. Invalid colours fall back to the default, as on the sheet. */
 function toHex(color: string): string {
   try {
     return new Color(color).to("srgb").toGamut().toString({ format: "hex", collapse: false });
@@ -139,7 +139,7 @@ function Block({ block, accent, values, image }: Drawing & { block: LetterBlock 
   }
 }
 
-/** The block with the space below it. Only running text may go on on the next page. */
+/** A block with the space below it. Only running text may continue on the next page. */
 function PlacedBlock(props: Drawing & { block: LetterBlock }) {
   const { block } = props;
   if (block.type === "Spacer") return <View style={{ height: pt(block.props.height) }} />;
@@ -158,12 +158,12 @@ interface LetterPdfProps {
   data: LetterDocument;
   values: Partial<LetterValues>;
   branding: LetterBranding;
-  /** By the id of their blocks. */
+  /** Images by block id. */
   images?: ReadonlyMap<string, LogoImage>;
   fonts?: FontRegistration[];
 }
 
-/** The whole letter; its measures are those of the sheet's styles. */
+/** The whole letter, with the same measures as the sheet's styles. */
 export function LetterPdf({ data, values, branding, images = new Map(), fonts }: LetterPdfProps) {
   const { accent = "brand", font, margin = "72" } = data.root.props ?? {};
   const color = toHex(accent === "brand" ? branding.accent : accent);

@@ -6,7 +6,7 @@ export interface LogoImage {
   height: number;
 }
 
-/** Drawn finer than shown, so that it is sharp in print. */
+/** Rendered at a higher resolution than shown, so that it is sharp in print. */
 const DETAIL = 3;
 
 async function decode(url: string): Promise<HTMLImageElement> {
@@ -16,7 +16,7 @@ async function decode(url: string): Promise<HTMLImageElement> {
   return image;
 }
 
-/** A logo as the PDF takes it: never larger than it is, never larger than allowed. */
+/** Converts a logo for the PDF. It is never enlarged, and never larger than allowed. */
 export async function loadLogo(url: string, maxWidth: number, maxHeight: number): Promise<LogoImage> {
   const response = await fetch(url, { cache: "no-store" });
   if (!response.ok) throw new Error("A company logo could not be loaded. Check its image URL and try again.");

@@ -6,7 +6,7 @@ import type { ReactNode } from "react";
 import type { LetterValues } from "../document/letter-fields";
 import { resolveLetterHtml } from "../document/resolve-letter-html";
 
-/** The sheet counts in pixels, 96 an inch; paper in points, 72 an inch. */
+/** The sheet counts in pixels, 96 per inch; the PDF in points, 72 per inch. */
 export const pt = (pixels: number): number => pixels * 0.75;
 
 interface Run {
@@ -24,7 +24,7 @@ function styleOf(tag: string, strongStyle: Style): Style {
   return {};
 }
 
-/** The styled pieces of a paragraph; a break is a "\n". */
+/** The styled pieces of a paragraph; a line break is a "\n". */
 export function inlineContent(nodes: Iterable<ChildNode>, strongStyle: Style = {}, style: Style = {}): Run[] {
   return [...nodes].flatMap((node) => {
     if (node.nodeType === Node.TEXT_NODE) return { text: node.textContent ?? "", style };
@@ -45,8 +45,8 @@ function splitLines(runs: Run[]): Run[][] {
 }
 
 /**
- * The renderer gives all lines of a text the height of its own letters, a browser to each that of its largest. So lines
- * stand apart where bold text has a size of its own.
+ * The renderer gives all lines of a text the same height, a browser gives each line that of its largest letters. So
+ * lines are separate texts where bold text has its own size.
  */
 function Line({ runs, style }: { runs: Run[]; style: Style }) {
   const size = style.fontSize ?? 0;
@@ -67,7 +67,7 @@ function Line({ runs, style }: { runs: Run[]; style: Style }) {
 
 const LIST_INDENT = pt(22);
 
-/** The renderer sets list text off by the width of its widest marker; the sheet always by the same. */
+/** The renderer indents list text by the width of its widest marker; the sheet always by the same width. */
 function listStart(list: Element, fontSize = pt(14)): number {
   const signs = list.tagName === "OL" ? String(list.children.length).length + 1 : 1;
   return LIST_INDENT - (signs * 0.6 * fontSize + 6);
@@ -112,11 +112,11 @@ interface PdfRichTextProps {
   value: unknown;
   values: Partial<LetterValues>;
   style?: Style;
-  /** What bold text has beside its weight. */
+  /** Extra styles for bold text. */
   strongStyle?: Style;
-  /** Pixels. */
+  /** In pixels. */
   paragraphGap?: number;
-  /** Labels and their values by twos. */
+  /** Whether the text holds pairs of labels and values. */
   details?: boolean;
 }
 

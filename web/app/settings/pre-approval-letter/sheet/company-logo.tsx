@@ -5,7 +5,7 @@ import { LetterDataContext } from "./letter-contexts";
 
 export type LogoKind = "square" | "wordmark";
 
-/** The address of a logo: the letter's own before the company's. */
+/** The letter's own logo if it has one, otherwise the company's. */
 export function logoUrl(kind: LogoKind | undefined, customUrl: string, branding: LetterBranding | undefined): string {
   const custom = customUrl.trim();
   if (custom || !branding) return custom;
@@ -14,7 +14,7 @@ export function logoUrl(kind: LogoKind | undefined, customUrl: string, branding:
   return (kind === "wordmark" ? wordmark : wordmark || squareLogo) ?? "";
 }
 
-/** A square logo is as high as wide at most, any other no higher than this. */
+/** A square logo is at most as high as wide; other logos are at most this high. */
 export const WORDMARK_HEIGHT = 64;
 
 interface CompanyLogoProps {
@@ -26,7 +26,7 @@ interface CompanyLogoProps {
 
 export function CompanyLogo({ kind, customUrl = "", width = 160, editing = false }: CompanyLogoProps) {
   const data = use(LetterDataContext);
-  // A drawing without a size of its own would fill the room; on paper it has the one it reports.
+  // An SVG file without a size would fill the whole width. On paper it gets the size that the browser reports.
   const [naturalWidth, setNaturalWidth] = useState(Infinity);
   const url = logoUrl(kind, customUrl, data?.branding);
   if (url) {

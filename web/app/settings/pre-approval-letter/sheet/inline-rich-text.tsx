@@ -19,9 +19,9 @@ interface InlineRichTextProps {
 
 const extensions = [...letterContent, LetterToken, TextBehindFields, ReadablePaste];
 
-/** Selects the block that holds a text, and writes the text back into the letter. */
+/** Selects the block that holds a text, and writes changed text back into the letter. */
 function useBlockText(componentId: string, propPath: string) {
-  // Asked at the moment of each change: what was drawn last may be older.
+  // Read at the moment of each change: the last render may be older.
   const getPuck = useGetPuck();
   const select = () => {
     const { dispatch, getSelectorForId } = getPuck();
@@ -59,7 +59,7 @@ function useEndOutside(field: HTMLElement | null, isEditing: boolean, end: () =>
   }, [field, isEditing]);
 }
 
-/** A text of the letter, edited where it stands. */
+/** A text of the letter, edited on the sheet. */
 export function InlineRichText({ value, componentId, propPath, label, readOnly }: InlineRichTextProps) {
   const fieldId = `${componentId}:${propPath}`;
   const { editingField, setEditingField } = use(InlineEditingContext);
@@ -72,9 +72,10 @@ export function InlineRichText({ value, componentId, propPath, label, readOnly }
     content: value,
     parseOptions: KEEP_BLANKS,
     editable: false,
-    // It belongs to the frame's document, which is there only once the field is.
+    // The editor belongs to the frame's document, which exists only once the field does.
     immediatelyRender: false,
-    // It would put its styles into the window's document, and take them away while texts on the sheet need them.
+    // The editor would add its styles to the window's document, and remove them while other texts on the sheet need
+    // them.
     injectCSS: false,
     shouldRerenderOnTransaction: false,
     editorProps: {
@@ -90,7 +91,7 @@ export function InlineRichText({ value, componentId, propPath, label, readOnly }
     onUpdate: ({ editor: current }) => write(current.getHTML()),
   });
 
-  // With the drawing itself: a moment later a further letter may have been typed, and would be taken back.
+  // In a layout effect: a moment later another letter may have been typed, which would be overwritten.
   useLayoutEffect(() => {
     if (!editor || editor.getHTML() === value) return;
     editor.commands.setContent(value, { emitUpdate: false, parseOptions: KEEP_BLANKS });
@@ -102,13 +103,13 @@ export function InlineRichText({ value, componentId, propPath, label, readOnly }
     if (isEditing) editor.commands.focus();
   }, [editor, isEditing]);
 
-  // The page builder's own hovering and dragging stop at this mark.
+  // The page builder's own hovering and dragging stop at elements with this mark.
   useEffect(
     () => registerOverlayPortal(field, { disableDrag: isEditing, disableDragOnFocus: false }),
     [field, isEditing],
   );
   useEndOutside(field, isEditing, () => setEditingField(null));
-  // Undo can take the block away under the caret.
+  // Undo can remove the block while its text is being edited.
   useEffect(
     () => () => setEditingField((current) => (current === fieldId ? null : current)),
     [fieldId, setEditingField],
@@ -151,7 +152,7 @@ export function InlineRichText({ value, componentId, propPath, label, readOnly }
       data-letter-field={fieldId}
       tabIndex={readOnly ? undefined : 0}
       onClick={(event) => {
-        // The frame around the sheet would take it for a press beside all blocks.
+        // The frame around the sheet would treat it as a press beside all blocks.
         event.stopPropagation();
         select();
       }}
@@ -164,7 +165,7 @@ export function InlineRichText({ value, componentId, propPath, label, readOnly }
   );
 }
 
-/** Where the member pressed, not at the beginning. */
+/** Places the caret where the member pressed, not at the beginning. */
 function placeCaret(editor: Editor, { clientX, clientY }: MouseEvent) {
   const place = editor.view.posAtCoords({ left: clientX, top: clientY });
   if (place) editor.commands.setTextSelection(place.pos);

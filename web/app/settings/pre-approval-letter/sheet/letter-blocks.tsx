@@ -2,7 +2,7 @@ import type { ReactNode } from "react";
 import type { LetterAlign, LogoProps } from "../document/letter-document";
 import { CompanyLogo, type LogoKind } from "./company-logo";
 
-/** Texts arrive drawn: as editors on the canvas, as formatted text elsewhere. */
+/** Texts are passed as elements: editors on the canvas, formatted text elsewhere. */
 type Text = ReactNode;
 
 interface Placed {

@@ -1,7 +1,7 @@
 import { type Extensions, Node } from "@tiptap/core";
 import { StarterKit } from "@tiptap/starter-kit";
 
-/** What letter text can hold. The rest of what is pasted leaves its words behind. */
+/** Formats that letter text can hold. From anything else that is pasted only the words remain. */
 const CONTENT = {
   blockquote: false,
   code: false,
@@ -9,18 +9,18 @@ const CONTENT = {
   heading: false,
   horizontalRule: false,
   link: false,
-  // The letter has one history for blocks, styles and typing: the page builder's.
+  // The letter has a single history for blocks, styles and typing: the page builder's.
   undoRedo: false,
-  // Else a list at the end of a text would be followed by an empty line, in print too.
+  // Otherwise a list at the end of a text would be followed by an empty line, also in the PDF.
   trailingNode: false,
 } as const;
 
 export const letterContent: Extensions = [StarterKit.configure(CONTENT)];
 
-/** Two blanks after a full stop stay two, as while typing. */
+/** Keeps double spaces, such as those after a full stop, as typing does. */
 export const KEEP_BLANKS = { preserveWhitespace: true } as const;
 
-/** The same content for the page builder's own renderer, which can't be told how to read blanks. */
+/** The same formats for the page builder's own renderer, which has no option for spaces. */
 export const renderedContent: Extensions = [
   StarterKit.configure({ ...CONTENT, paragraph: false }),
   Node.create({
@@ -33,7 +33,7 @@ export const renderedContent: Extensions = [
   }),
 ];
 
-/** Its own set, all of it left out. */
+/** Switches off all of the page builder's own formats. */
 export const NO_BUILT_IN_CONTENT = {
   blockquote: false,
   bold: false,

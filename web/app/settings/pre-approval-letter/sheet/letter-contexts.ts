@@ -10,19 +10,19 @@ export interface LetterData {
   setShowValues: (showValues: boolean) => void;
 }
 
-/** What the letter is filled with. */
+/** The values of the letter's fields. */
 export const LetterDataContext = createContext<LetterData | null>(null);
 
 export interface InlineEditing {
-  /** Of the one text that is being edited: its block's id, a colon and the property. */
+  /** The text that is being edited: its block's id, a colon and the property. */
   editingField: string | null;
   setEditingField: Dispatch<SetStateAction<string | null>>;
 }
 
 export const InlineEditingContext = createContext<InlineEditing>({ editingField: null, setEditingField: () => {} });
 
-/** How large the sheet is drawn: what floats over its texts takes no part in that. */
+/** The sheet's scale. Toolbars above its texts aren't scaled. */
 export const SheetScaleContext = createContext(1);
 
-/** Told when a list opens in the sheet or closes again: nothing of the window may lie over it. */
+/** Called when a list in the sheet opens or closes: other parts of the window must not cover it. */
 export const SheetListContext = createContext<(isOpen: boolean) => void>(() => {});

@@ -16,7 +16,7 @@ interface LetterPageProps {
 export function LetterPage({ children, accent, font, margin, editing }: LetterPageProps) {
   const branding = use(LetterDataContext)?.branding;
   const color = accent === "brand" ? (branding?.accent ?? DEFAULT_ACCENT) : accent;
-  // A company's colour is typed text: what is none would leave its headings without any.
+  // The company's colour is typed text: an invalid colour would leave the headings without any.
   const style = { "--letter-accent": CSS.supports("color", color) ? color : DEFAULT_ACCENT, padding: `${margin}px` };
   return (
     <div className="letter-page" data-font={font} role={editing ? "main" : undefined} style={style as CSSProperties}>

@@ -5,7 +5,7 @@ import { use } from "react";
 import { isLetterFieldKey, type LetterFieldKey, letterFieldLabel } from "../document/letter-fields";
 import { LetterDataContext } from "./letter-contexts";
 
-/** Names for fields whose values are short: a badge is no wider than the value under it. */
+/** Short labels for fields with short values: a badge is no wider than its value. */
 const compactLabels: Partial<Record<LetterFieldKey, string>> = {
   "loan.amount": "Amount",
   "loan.downPayment": "DP",
@@ -16,7 +16,10 @@ const compactLabels: Partial<Record<LetterFieldKey, string>> = {
 
 const EMPTY = "\u200b";
 
-/** A field in the text: its name on a badge, or its value. Both take the value's room, so that no line breaks elsewhere. */
+/**
+ * A field in the text: its label on a badge, or its value. Both take the width of the value, so that line breaks stay
+ * the same.
+ */
 export function LetterTokenView({ node }: Pick<NodeViewProps, "node">) {
   const data = use(LetterDataContext);
   const key = String(node.attrs.field);

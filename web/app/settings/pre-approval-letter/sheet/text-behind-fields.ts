@@ -2,8 +2,8 @@ import { Extension } from "@tiptap/core";
 import { Plugin } from "@tiptap/pm/state";
 
 /**
- * A field that was put in from the toolbar leaves the browser's caret in front of it, at the beginning of a line. What is
- * typed next belongs behind it, as the document says.
+ * At the beginning of a line, the browser leaves the caret in front of a field inserted from the toolbar. The next
+ * typed text belongs behind the field.
  */
 export const TextBehindFields = Extension.create({
   name: "textBehindFields",

@@ -19,7 +19,7 @@ import { SheetListContext, SheetScaleContext } from "./letter-contexts";
 interface Control {
   label: string;
   Icon: ComponentType;
-  /** What is active where it counts as pressed. */
+  /** The attribute that must be active for the button to appear pressed. */
   active?: string;
   run: (chain: ChainedCommands) => ChainedCommands;
 }
@@ -41,31 +41,32 @@ const DISTANCE = 12;
 const EDGE = 8;
 
 /**
- * Where the toolbar stands on the sheet. It keeps the window's own size, however small the sheet is drawn, for as long as
- * it fits beside the edges.
+ * The toolbar's place on the sheet. It keeps the window's own size, however small the sheet is drawn, as long as it
+ * fits between the edges.
  */
 function placeToolbar(text: HTMLElement, scale: number) {
   const zoom = Math.min(1 / scale, (PAGE.width - 2 * EDGE) / TOOLBAR.width);
   const { left, top } = text.getBoundingClientRect();
   const height = TOOLBAR.height * zoom;
   const latest = PAGE.width - EDGE - TOOLBAR.width * zoom - left;
-  // Above the first text of a narrow margin it comes closer, since the sheet's frame ends there, and else stands below.
+  // Above the first text of a narrow margin the toolbar moves closer, because the sheet's frame ends there; otherwise
+  // it moves below the text.
   const side = top > height ? "bottom" : "top";
   const distance = side === "bottom" ? Math.min(DISTANCE, top - height) : DISTANCE;
   return { zoom, left: Math.min(-6, latest) / zoom, [side]: `calc(100% + ${distance / zoom}px)` };
 }
 
-/** The text keeps the focus, and its selection. */
+/** The text keeps the focus and its selection. */
 const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 interface TextToolbarProps {
   editor: Editor;
-  /** What it opens belongs to the text being edited, and to its document. */
+  /** Popups are rendered in the document of the text that is being edited. */
   container: HTMLElement;
   onFinish: () => void;
 }
 
-/** Floats above the text that is being edited. */
+/** Shown above the text that is being edited. */
 export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
   const active = useEditorState({
     editor,
@@ -111,12 +112,12 @@ export function TextToolbar({ editor, container, onFinish }: TextToolbarProps) {
           size="sm"
           aria-label="Insert field"
           className="w-28! min-w-0!"
-          // By itself the closed list would insert what a letter finds.
+          // Otherwise the closed list would choose the entry that a typed letter matches.
           onKeyDown={(event) => {
             if (isCharacter(event) && event.key !== " ") event.preventBaseUIHandler();
           }}
           onClick={(event) => {
-            // The page builder keeps the beginning of a press to itself. Its end alone would close the list again.
+            // The page builder swallows the start of a press. The remaining click alone would close the list again.
             if (event.detail > 0) event.preventBaseUIHandler();
           }}
         >
