@@ -1,4 +1,5 @@
 import { Button } from "@velto/ui/components/button";
+import { Card } from "@velto/ui/components/card";
 import {
   Field,
   FieldDescription,
@@ -71,13 +72,42 @@ function Fields() {
         <Textarea placeholder="Reply…" aria-label="Reply" />
       </div>
       <div className="flex flex-col gap-5">
-        <HorizontalField>
-          <HorizontalFieldText>
-            <FieldLabel>Monthly Taxes</FieldLabel>
-            <FieldDescription>Paid with each instalment.</FieldDescription>
-          </HorizontalFieldText>
-          <Input defaultValue="$412.00" />
-        </HorizontalField>
+        <Card.Root>
+          <Card.Header>
+            <Card.Title>Escrow</Card.Title>
+            <Card.Description>Taxes and insurance of the property.</Card.Description>
+            <Card.Action>
+              <Button size="sm" variant="outline">
+                Edit
+              </Button>
+            </Card.Action>
+          </Card.Header>
+          <Card.Body>
+            <HorizontalField>
+              <HorizontalFieldText>
+                <FieldLabel>Monthly Taxes</FieldLabel>
+                <FieldDescription>Paid with each instalment.</FieldDescription>
+              </HorizontalFieldText>
+              <Input defaultValue="$412.00" />
+            </HorizontalField>
+          </Card.Body>
+          <Card.Footer>
+            <Button size="sm">Save</Button>
+          </Card.Footer>
+        </Card.Root>
+        <Card.Frame>
+          <Card.FrameHeader>
+            <Card.FrameTitle>Borrowers</Card.FrameTitle>
+            <Card.FrameDescription>Everyone on the note.</Card.FrameDescription>
+          </Card.FrameHeader>
+          <Card.Root>
+            <Card.Body>Dana Whitfield</Card.Body>
+          </Card.Root>
+          <Card.Root>
+            <Card.Body>Cole Whitfield</Card.Body>
+          </Card.Root>
+          <Card.FrameFooter className="text-muted-foreground">2 borrowers</Card.FrameFooter>
+        </Card.Frame>
         <Form.Fieldset>
           <Form.Legend>Contact</Form.Legend>
           <Form.FieldGroup>

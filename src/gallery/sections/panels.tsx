@@ -16,6 +16,7 @@ import {
   ItemSeparator,
   ItemTitle,
 } from "@velto/ui/components/item";
+import { ScrollAreaContent, ScrollAreaRoot, ScrollAreaViewport } from "@velto/ui/components/scroll-area";
 import { Separator } from "@velto/ui/components/separator";
 import { Toggle } from "@velto/ui/components/toggle";
 import { ToggleGroup, ToggleGroupItem } from "@velto/ui/components/toggle-group";
@@ -128,6 +129,17 @@ function Panels() {
                 ))}
               </div>
             </ScrollArea>
+          </div>
+          <div className="flex h-40 rounded-xl border">
+            <ScrollAreaRoot>
+              <ScrollAreaViewport>
+                <ScrollAreaContent className="p-3">
+                  {LOANS.map((loan) => (
+                    <p key={loan}>{loan}</p>
+                  ))}
+                </ScrollAreaContent>
+              </ScrollAreaViewport>
+            </ScrollAreaRoot>
           </div>
         </div>
       </div>

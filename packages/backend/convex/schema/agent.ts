@@ -12,6 +12,8 @@ export const agentTables = {
     isPending: v.boolean(),
     pendingUserText: v.optional(v.string()),
     rynSession: v.optional(v.any()),
+    /** Left out of the recent chats in the sidebar. */
+    isHidden: v.optional(v.boolean()),
     startedAt: v.optional(v.number()),
     pinnedAt: v.optional(v.number()),
     /** The agent waits for its member, or has answered while no page showed the chat. */

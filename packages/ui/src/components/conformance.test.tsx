@@ -5,6 +5,7 @@ import { Badge, BadgeButton } from "./badge";
 import { Skeleton } from "./block-skeleton";
 import { BreadcrumbItem, BreadcrumbLink, BreadcrumbList, BreadcrumbPage } from "./breadcrumb";
 import { Button } from "./button";
+import { Card } from "./card";
 import { Collapsible, CollapsibleTrigger } from "./collapsible";
 import { CollapsiblePanel } from "./collapsible-panel";
 import { DescriptionList } from "./description-list";
@@ -24,6 +25,7 @@ import { LinkButton } from "./link-button";
 import { MenuItem, MenuPopup, MenuPortal, MenuPositioner, MenuRoot, MenuTrigger } from "./menu";
 import { Meter } from "./meter";
 import { Popover, PopoverContent, PopoverTrigger } from "./plain-popover";
+import { ScrollAreaRoot } from "./scroll-area";
 import { Separator } from "./separator";
 import { Text, TextLink } from "./text";
 import { Textarea } from "./textarea";
@@ -71,6 +73,7 @@ describeConformance({
   BreadcrumbList: { part: <BreadcrumbList />, slot: "breadcrumb-list" },
   BreadcrumbPage: { part: <BreadcrumbPage />, slot: "breadcrumb-page", becomes: false },
   Button: { part: <Button />, slot: "button" },
+  "Card.Root": { part: <Card.Root />, slot: "card" },
   CollapsiblePanel: {
     part: <CollapsiblePanel />,
     slot: "collapsible-panel",
@@ -137,6 +140,7 @@ describeConformance({
   PopoverContent: { part: <PopoverContent />, slot: "popover-content", inside: inPopover },
   PopoverTrigger: { part: <PopoverTrigger />, becomes: BUTTON, slot: "popover-trigger", inside: inPopover },
   ScrollArea: { part: <ScrollArea /> },
+  ScrollAreaRoot: { part: <ScrollAreaRoot />, slot: "scroll-area" },
   Separator: { part: <Separator />, slot: "separator" },
   Skeleton: { part: <Skeleton />, slot: "skeleton" },
   Text: { part: <Text />, slot: "text", becomes: false },

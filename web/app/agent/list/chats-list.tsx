@@ -70,7 +70,7 @@ function AllChats() {
   const keys = { pinned: useListKeys("li"), recent: useListKeys("li") };
   const updateChatPinned = useUpdateChatPinned([...results, ...pinnedChats]);
   const pinnedIds = new Set(pinnedChats.map(({ _id }) => _id));
-  const recent = results.filter(({ _id }) => !pinnedIds.has(_id));
+  const recent = results.filter(({ _id, isHidden }) => !isHidden && !pinnedIds.has(_id));
   const hasMore = status === "CanLoadMore" || status === "LoadingMore";
   const shared = { isFull: pinnedChats.length >= MOST_PINNED, updateChatPinned };
   if (recent.length === 0 && pinnedChats.length === 0 && !hasMore) return <NoChats>No Chats</NoChats>;
