@@ -91,7 +91,10 @@ function BubbleText({ body, isFromViewer }: { body: string; isFromViewer: boolea
   return (
     <BubbleContent
       ref={box}
-      className={cn("box-border whitespace-pre-wrap select-text", isFromViewer && "bg-app-blue text-white")}
+      className={cn(
+        "box-border whitespace-pre-wrap select-text [unicode-bidi:plaintext]",
+        isFromViewer && "bg-app-blue text-white",
+      )}
     >
       {body}
     </BubbleContent>

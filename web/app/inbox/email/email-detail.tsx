@@ -135,7 +135,9 @@ function EmailMessages({ threadId, loanId }: { threadId: string; loanId: string 
               <p className="text-xs wrap-anywhere text-muted-foreground">From: {from.address}</p>
             )}
             <p className="truncate text-xs text-muted-foreground">To: {to.map(mailboxName).join(", ")}</p>
-            <p className="pt-3 text-sm wrap-anywhere whitespace-pre-wrap select-text">{message}</p>
+            <p className="pt-3 text-sm wrap-anywhere whitespace-pre-wrap select-text [unicode-bidi:plaintext]">
+              {message}
+            </p>
             <LetterPapers messageId={_id} from={from.address} loanId={loanId} papers={papers} />
             {submissionState === "failed" && <p className="pt-2 text-xs text-destructive-foreground">{submitError}</p>}
           </article>

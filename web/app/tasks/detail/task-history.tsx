@@ -78,7 +78,12 @@ function SequenceMessage({ message, contactName }: { message: TaskMessage; conta
           )}
         </MessageHeader>
         <Bubble variant={isIncoming ? "muted" : "default"} align={align}>
-          <BubbleContent className={cn("whitespace-pre-wrap select-text", !isIncoming && "bg-app-blue text-white")}>
+          <BubbleContent
+            className={cn(
+              "whitespace-pre-wrap select-text [unicode-bidi:plaintext]",
+              !isIncoming && "bg-app-blue text-white",
+            )}
+          >
             {subject && <strong className="block font-semibold">{subject}</strong>}
             {text}
           </BubbleContent>

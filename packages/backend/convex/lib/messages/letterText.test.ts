@@ -4,7 +4,7 @@ import { letterText, ownWords } from "./letterText";
 test.each([
   ["Rates < 6 % and\n  > 5 % &amp; more", "Rates < 6 % and\n  > 5 % &amp; more"],
   ['<div dir="ltr">Hi&nbsp;Nora,<div><br></div><div>see you\n at 5.</div></div>', "Hi Nora,\n\nsee you at 5."],
-  ["<p>One</p>\n<p>Two&#8217;s &lt;b&gt; &#x1F600;&#xD83D;</p>", "One\n\nTwo’s <b> 😀"],
+  ["<p>One</p>\n<p>Two&#8217;s &lt;b&gt; &#x1F600;&#xD83D;</p>", "One\n\nTwo’s <b> 😀�"],
   [
     "<!DOCTYPE html><html><head><style>p > a { color: red }</style><!--[if mso]><p>Old</p><![endif]--><body>Kept<script>alert('<p>')</script><img src='https://track.example/1'></body></html>",
     "Kept",
@@ -13,7 +13,7 @@ test.each([
   ["<table><tr><td>Rate</td><td>6.25 %</td></tr><tr><td>Fee</td></tr></table>", "Rate | 6.25 %\nFee"],
   [
     "<table><tr><th>Rate</th><th>Points</th><th>Fee</th></tr><tr><td><p>&nbsp;</p></td><td><p>5.500</p></td>\n<td><p>$900</p></td></tr><tr><td></td><td>Call us</td></tr></table>",
-    "Rate | Points | Fee\n| 5.500 | $900\n\nCall us",
+    "Rate | Points | Fee\n| 5.500 | $900\nCall us",
   ],
   [
     'Please sign here: <a href="https://sign.example/1?a&amp;b">Review Document</a> or <a href="https://sign.example/">sign.example</a><br>',
@@ -27,6 +27,22 @@ test.each([
     '<div>Sí</div><div class="gmail_quote"><div>El lun, Nora escribió:<br></div><blockquote><div><p>Not interested?</p></div></blockquote>',
     "Sí\nEl lun, Nora escribió:\n\n> Not interested?",
   ],
+  [
+    "<div>See below.</div><blockquote><div>Is Friday fine?</div><div>Do you rent?</div></blockquote><div>Yes.</div><blockquote><blockquote><p>Who pays?</p></blockquote><p>I do.</p></blockquote>No.",
+    "See below.\n> Is Friday fine?\n> Do you rent?\nYes.\n> > Who pays?\n> I do.\nNo.",
+  ],
+  [
+    "<table><tr><td>Lender</td><td>Rate</td><td>Note</td></tr><tr><td><p>Birch<o:p></o:p></p></td><td><p>6.125 %</p></td><td><p><o:p>&nbsp;</o:p></p></td></tr>\n<tr><td>Alder</td><td>6 %</td><td></td></tr><tr><td>Cedar</td><td></td><td>30 days</td></tr></table><p>Ada</p>",
+    "Lender | Rate | Note\nBirch | 6.125 % |\nAlder | 6 % |\nCedar | | 30 days\nAda",
+  ],
+  [
+    "<div>&zwnj;&nbsp;&zwnj; &#847; </div><p>&iquest;Podemos hablar ma&ntilde;ana? Gan&eacute; m&aacute;s &copy;</p><a href='https://x.example/?a&copy=1'>Aqu&iacute;</a>",
+    "¿Podemos hablar mañana? Gané más ©\n\nAquí (https://x.example/?a&copy=1)",
+  ],
+  [
+    "<ol start='2'><li><p>Passport</p></li><li>Will <s></s><del>$500,000</del> <span style='text-decoration:line-through'>$505,000</span> <span>$510,000</span><ul><li>signed</li></ul></li><li>Deed</li></ol><pre>Rate  6 %\nFee   $900</pre>",
+    "2. Passport\n\n3. Will [crossed out: $500,000] [crossed out: $505,000] $510,000\nsigned\n4. Deed\nRate 6 %\nFee $900",
+  ],
 ])("reads the letter %j", (message, text) => {
   expect(letterText(message)).toBe(text);
 });
@@ -36,6 +52,8 @@ test.each([
   "> Stop paying rent!",
   "-----Original Message-----\nFrom: Nora",
   "From: Nora\nSent: Monday\nStop paying rent!",
+  "El lun, 5 ene 2026 a las 9:00, Nora Castellan\n(<nora@example.com>) escribió:\nStop paying rent!",
+  "De: Nora\nEnviado el: lunes\nStop paying rent!",
   "From: Nora\r\nSent: Monday\r\nStop paying rent!",
   "",
 ])("tells an answer from %j", (quote) => {

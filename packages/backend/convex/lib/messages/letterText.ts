@@ -1,46 +1,26 @@
+import { decodeHTML, decodeHTMLAttribute } from "entities/decode";
+
 const MARKUP = /<(html|body|div|p|br|span|table|img)\b[^<>]*>/i;
 const TAG = /(<!--|-->|<[!/]?[a-z[][^<>]*>)/i;
+
+const STRIKE = /^(span|s|strike|del)$/;
 
 // Not the head itself: a letter may leave it open, and all that follows would be lost.
 const UNSEEN = new Set(["style", "script", "title"]);
 const BLOCK = /^\/?(address|blockquote|div|dl|dt|h\d|hr|li|ol|pre|section|table|tr|ul)$/;
-/** Only the tag tells a quote from what was written, and only to programs: readers get the sign that plain letters have. */
-const QUOTE = "\f> ";
-/** Signs that nobody writes. They stand before a row's cells until it is known whether it is one of a table or only layout. */
-const [FIRST_CELL, CELL] = ["\uE000", "\uE001"];
+/**
+ * Signs that nobody writes. They keep their places until the text's lines are known: `JOINED` takes what follows onto its
+ * line, the others begin a cell and a quote, or end a row and a quote.
+ */
+const [JOINED, CELL, ROW_END, QUOTE, QUOTE_END] = ["\uE000", "\uE001", "\uE002", "\uE003", "\uE004"];
 const BLANKS: Record<string, string | undefined> = {
   br: "\n",
   "/p": "\f\n",
   p: "\f",
-  blockquote: QUOTE,
+  "/tr": `${ROW_END}\f`,
+  blockquote: `\f${QUOTE}\f`,
+  "/blockquote": `\f${QUOTE_END}\f`,
 };
-
-const SIGNS: Record<string, string | undefined> = {
-  amp: "&",
-  lt: "<",
-  gt: ">",
-  quot: '"',
-  apos: "'",
-  nbsp: " ",
-  ndash: "–",
-  mdash: "—",
-  hellip: "…",
-  lsquo: "‘",
-  rsquo: "’",
-  ldquo: "“",
-  rdquo: "”",
-  bull: "•",
-  middot: "·",
-  copy: "©",
-  reg: "®",
-  trade: "™",
-};
-
-function signOf(entity: string, name: string): string {
-  if (!name.startsWith("#")) return SIGNS[name.toLowerCase()] ?? entity;
-  const code = /^#x/i.test(name) ? Number.parseInt(name.slice(2), 16) : Number(name.slice(1));
-  return code > 0 && code <= 0x10_ff_ff ? String.fromCodePoint(code) : "";
-}
 
 /** No language has so many on one letter. Drawing a letter of nothing else would hold up the window for half a minute. */
 const ACCENTS = /(\p{M}{10})\p{M}+/gu;
@@ -78,11 +58,38 @@ function rowText(row: string): string {
   return cells.filter(Boolean).length > 1 ? cells.join(" | ").replaceAll("  ", " ").trim() : cells.join("");
 }
 
+/** "$500,000" beside "$510,000" has to say which of them no longer holds. */
+const isStruck = (name: string, tag: string): boolean =>
+  name === "span" ? valueOf(tag, "style").includes("line-through") : true;
+
+/** Newsletters fill the preview of mail programs with blanks that nobody sees. Within a word the same signs have a meaning. */
+const UNSEEN_BLANKS = /(?:[\s\u00AD\u200B-\u200D\u2060]|\u034F){2,}/g;
+const blankOf = (run: string): string => (/\S/.test(run) ? (run.includes("\n") ? "\n" : " ") : run);
+
+/** A letter of nothing but quotes within quotes would grow beyond any memory. */
+const DEEPEST = 9;
+
+/** Marks each line of a quote: people answer between the lines. */
+function markQuotes(text: string): string {
+  let depth = 0;
+  const lines = text.split("\n").map((line) => {
+    depth += line.split(QUOTE).length - 1;
+    const marked = `${"> ".repeat(Math.min(depth, DEEPEST))}${line.replaceAll(/[\uE003\uE004]/g, "")}`.trimEnd();
+    depth -= line.split(QUOTE_END).length - 1;
+    return marked;
+  });
+  return lines.join("\n");
+}
+
 function wordsOf(message: string): string {
   let text = "";
   let end = "";
   let link = { address: "", start: 0 };
   let isFirstCell = true;
+  let isPreformatted = false;
+  const struck: boolean[] = [];
+  /** The next number of each list that is open; none where items have only dots. */
+  const lists: (number | undefined)[] = [];
   // Tags stand at the odd places.
   for (const [place, piece] of message.split(TAG).entries()) {
     const name = place % 2 ? (/^<(\/?\w+)/.exec(piece)?.[1]?.toLowerCase() ?? piece) : "";
@@ -91,38 +98,48 @@ function wordsOf(message: string): string {
     else if (name === "<!--") end = "-->";
     else if (UNSEEN.has(name)) end = `/${name}`;
     else if (name === "img") text += isPhoto(piece) ? PHOTO : "";
-    else if (name === "a") link = { address: valueOf(piece, "href"), start: text.length };
+    else if (name === "a") link = { address: decodeHTMLAttribute(valueOf(piece, "href")), start: text.length };
     else if (name === "/a") text += addressOf(link.address, text.slice(link.start));
-    else if (name === "td" || name === "th") text += isFirstCell ? FIRST_CELL : CELL;
+    else if (name === "td" || name === "th") text += isFirstCell ? JOINED : CELL;
+    else if (STRIKE.test(name)) text += struck[struck.push(isStruck(name, piece)) - 1] ? "[crossed out: " : "";
+    else if (STRIKE.test(name.slice(1))) text += struck.pop() ? "]" : "";
+    else if (name === "li") text += `\f${lists.at(-1) ? `${lists[lists.length - 1]!++}. ${JOINED}` : ""}`;
     else if (name) text += BLANKS[name] ?? (BLOCK.test(name) ? "\f" : "");
-    else text += piece.replaceAll(/\s+/g, " ");
+    else text += decodeHTML(piece.replaceAll(isPreformatted ? /[^\S\n]+/g : /\s+/g, " "));
     if (/^t[dhr]$/.test(name)) isFirstCell = name === "tr";
+    if (/^\/?pre$/.test(name)) isPreformatted = name === "pre";
+    if (name === "ol") lists.push(Number(valueOf(piece, "start")) || 1);
+    if (name === "ul") lists.push(undefined);
+    if (/^\/[ou]l$/.test(name)) lists.pop();
   }
-  return (
-    text
-      .replaceAll(/ +/g, " ")
-      .replaceAll(/\f> [ \f\n]*/g, "\n> ")
-      .replaceAll(/ ?\f[ \f]*/g, "\n")
-      .replaceAll(/ ?\n ?/g, "\n")
-      .replaceAll(/\n{3,}/g, "\n\n")
-      .replaceAll(/&(#x?[\da-f]+|\w+);/gi, signOf)
-      .replaceAll(/[ \n]{0,4}\uE001[ \n]{0,4}/g, CELL)
-      .replaceAll(/\uE000[ \n]{0,4}/g, "")
-      .replaceAll(/^.*\uE001.*$/gm, rowText)
-      // Half a sign can't be stored.
-      .replaceAll(/\p{Surrogate}/gu, "")
-      .trim()
-  );
+  const lines = text
+    .replaceAll(/ +/g, " ")
+    .replaceAll(/ ?\f[ \f]*/g, "\n")
+    .replaceAll(/ ?\n ?/g, "\n")
+    .replaceAll(/\n{3,}/g, "\n\n")
+    .replaceAll(/[ \n]{0,4}\uE001[ \n]{0,4}/g, CELL)
+    .replaceAll(/\uE000[ \n]{0,4}/g, "")
+    .replaceAll(/(\uE001[^\n\uE001\uE002]*)[ \n]{0,4}\uE002/g, "$1")
+    .replaceAll(/\n?\uE002/g, "")
+    .replaceAll(/^.*\uE001.*$/gm, rowText)
+    .replaceAll(/\uE003[ \n]{0,4}/g, QUOTE)
+    .replaceAll(/[ \n]{0,4}\uE004/g, QUOTE_END)
+    .replaceAll(/\[crossed out: \s*\]/g, "")
+    .replaceAll(UNSEEN_BLANKS, blankOf)
+    .replaceAll("\u00A0", " ")
+    // Half a sign can't be stored.
+    .replaceAll(/\p{Surrogate}/gu, "");
+  return markQuotes(lines).trim();
 }
 
 /** Where mail programs begin to repeat the letter that is answered. */
 const QUOTES = [
   // Not "\s": from each of a thousand empty lines it would look through all that follow.
   /^[ \t\u00A0]*>/m,
-  /^On [^\n]{0,200}(?:\n[^\n]{0,200})?\bwrote:\s*$/m,
-  /^[-_ ]*(?:Original Message|Forwarded message)\b/im,
+  /^(?:On|El) [^\n]{0,200}(?:\n[^\n]{0,200})?\b(?:wrote|escribió):\s*$/m,
+  /^[-_ ]*(?:Original Message|Forwarded message|Mensaje original|Mensaje reenviado)\b/im,
   /^_{10,}\s*$/m,
-  /^From: [^\n\r]*\r?\n(?:Sent|Date|To|Subject): /m,
+  /^(?:From|De): [^\n\r]*\r?\n(?:Sent|Date|To|Subject|Enviado(?: el)?|Fecha|Para|Asunto): /m,
 ];
 
 /** The writer's own words in a letter, without what they answer to. */
