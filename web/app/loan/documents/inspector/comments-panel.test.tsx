@@ -8,11 +8,14 @@ import type { OpenDocument, PickedSpot } from "../records";
 import { CommentsPanel } from "./comments-panel";
 import { useReview } from "./use-review";
 
-test("a comment that is typed before its spot is picked waits for it", async () => {
+test("a comment waits for its spot, and leaves what is typed while it is sent", async () => {
   const sent: object[] = [];
+  let store = () => {};
   const backend = {
     mutation: async (write: Parameters<typeof getFunctionName>[0], comment: object) => {
-      if (getFunctionName(write) === "documentReviewThreads:create") sent.push(comment);
+      if (getFunctionName(write) !== "documentReviewThreads:create") return;
+      sent.push(comment);
+      await new Promise<void>((resolve) => (store = resolve));
     },
   };
   let pick!: (spot: PickedSpot) => void;
@@ -36,4 +39,10 @@ test("a comment that is typed before its spot is picked waits for it", async () 
   pick(spot);
   await userEvent.click(send);
   await expect.poll(() => sent).toMatchObject([{ anchor: spot, body: "gift" }]);
+  const field = page.getByRole("textbox", { name: "New comment" });
+  await userEvent.type(field, " letter");
+  store();
+  await expect.element(field).not.toBeInTheDocument();
+  await userEvent.click(page.getByRole("button", { name: "Add Comment" }));
+  await expect.element(field).toHaveValue(" letter");
 });
