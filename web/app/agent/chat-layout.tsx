@@ -24,7 +24,7 @@ import { ChatsList, ChatsListSkeleton } from "./list/chats-list";
 
 const PRELOADS = [queryPreload(api.chats.listMyPinned, {})];
 
-/** On the new chat itself it leads to the field: whoever presses it wants to write. */
+/** Pressed on the new chat itself, the link moves the focus to the message field. */
 function NewChatItem() {
   const isOpen = usePathname() === "/chat";
   const write = (navigation: { preventDefault: () => void }) => {

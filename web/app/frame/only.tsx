@@ -7,14 +7,14 @@ import { NoPage } from "./route-error";
 const gates = new Map<Offered, Level>();
 
 /**
- * A level of routes for members with the right. The backend decides what such screens hold; others don't get to see them
- * at all.
+ * A level of routes for members with the right. The backend decides what such screens hold; members without the right
+ * don't see the screens at all.
  */
 export function only(right: Offered): Level {
   const known = gates.get(right);
   if (known) return known;
   const Allowed = ({ children }: { children?: ReactNode }) => {
-    // Rights are live: the page is there by itself for whoever gets this one.
+    // Rights are live: a member who is given this one sees the page without a reload.
     if (useRights()[right]) return children;
     return <NoPage role="alert" isPage text="Unable to load this page." />;
   };

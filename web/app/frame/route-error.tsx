@@ -34,7 +34,7 @@ interface NoPageProps {
   children?: ReactNode;
 }
 
-/** Says why there is no page here, and leads to one that everybody has. */
+/** Says why there is no page here, and leads to a page that every member has. */
 export function NoPage({ text, isPage = false, role, children }: NoPageProps) {
   return (
     <div role={role} className="flex flex-1 flex-col items-center justify-center gap-4 p-5 text-center">

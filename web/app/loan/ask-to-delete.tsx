@@ -2,7 +2,7 @@ import { Button } from "@velto/ui/components/button";
 import { DialogBody, DialogClose, DialogFooter } from "@velto/ui/components/dialog";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 
-/** Before a record goes with all that was entered: nobody could bring it back. */
+/** Asks before a record is deleted with all that was entered: it can't be brought back. */
 export function askToDelete(name: string, remove: () => unknown): void {
   const confirm = () => {
     globalDialog.close();

@@ -31,7 +31,7 @@ export interface PanelRequest {
   isPress: boolean;
 }
 
-/** Whoever asks for a new chat while another one is shown gets it, and not a closed panel. */
+/** A member who asks for a new chat while the panel shows another one gets the new chat; the panel stays open. */
 export const asksForNewChat = (state: BarState, { isOpen, isPress, chatId }: PanelRequest): boolean =>
   !isOpen && isPress && chatId === undefined && state.activeId !== undefined;
 

@@ -86,8 +86,8 @@ export function createRynChatPersistence(options: PersistenceOptions) {
     },
     flush: () => close(false),
     /**
-     * The session is still to be written, and can be. Events alone hold nobody back: the agent tells them again from the
-     * last one that is stored, and while it speaks there is always another.
+     * True while the session has yet to be written, and can be. Unwritten events alone keep no window open: the agent
+     * sends them again from the last one that is stored.
      */
     isBusy: () => !hasFailed && (isSessionChanged || batches.some((batch) => batch.sessionJson !== undefined)),
     /** A turn has ended. */

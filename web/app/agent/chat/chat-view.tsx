@@ -120,7 +120,10 @@ function Transcript() {
   );
 }
 
-/** Whoever comes back, as from a loan that an answer has named, goes on where they read. */
+/**
+ * A member who comes back to a chat, for example from a loan that an answer named, finds it scrolled where they stopped
+ * reading.
+ */
 function useReading(length: number) {
   const { chatId } = useAgentChat();
   const kept = useContext(KeptContext);

@@ -38,7 +38,7 @@ export function ChatRoute({ chatId, children }: { chatId: string; children?: Rea
   );
 }
 
-/** What is typed into a chat that goes on: it is there again when somebody comes back. */
+/** Text typed into a chat but not sent: it is in the field again when the member comes back. */
 export function useChatDraft(chatId: string): Draft {
   const [unsent, setUnsent] = useDraft(`chat:${chatId}`, "");
   const [value, setValue] = useState(() => {
@@ -97,7 +97,10 @@ export function SavedChat({ chatId }: { chatId: string }) {
   );
 }
 
-/** Waits in the loading view, and leaves with the chat: whoever goes on reading it gets every change of it. */
+/**
+ * Reads the stored chat only while the loading view is shown: kept any longer, the query would send every change of the
+ * chat.
+ */
 function ChatReader({ chatId, onRead }: { chatId: string; onRead: (chat: StoredChat) => void }) {
   const data = useFastQuery(api.chats.get, { id: chatId });
   useLayoutEffect(() => onRead(data), [data, onRead]);

@@ -138,7 +138,10 @@ export function ChatComposer({ onChatStarted }: { onChatStarted?: (chatId: strin
 const fieldBeside = (element: Element) =>
   element.closest("[data-slot=composer]")?.querySelector("[data-slot=composer-input]");
 
-/** Whoever stops the agent wants to say something else. The button goes as soon as it has stopped. */
+/**
+ * The button goes as soon as the agent has stopped. The focus then moves to the message field, for the member's next
+ * words.
+ */
 function StopButton() {
   const { chat } = useAgentChat();
   const stop = ({ currentTarget }: MouseEvent<HTMLElement>) => {
@@ -188,7 +191,7 @@ function useSending(onChatStarted: ((chatId: string) => void) | undefined) {
     );
   };
 
-  /** Written before the draft was made: by then its writer may be elsewhere. */
+  /** Text typed before the backend made the draft; the member may have left the page when the draft arrives. */
   const [early, setEarly] = useDraft("chat:new", "");
   // A chat whose first message was refused stands in no list: its words are for the next one.
   const keep = chat.session ? setUnsent : setEarly;
@@ -288,7 +291,10 @@ const MOST_MEMBERS = 50;
 
 const fullName = ({ user }: { user: { firstName: string; lastName: string } }) => `${user.firstName} ${user.lastName}`;
 
-/** What "@" offers: the loans that were found, then members. Enter takes the first one, which must be somebody typed. */
+/**
+ * What "@" offers: the loans that were found, then members. Enter takes the first entry, so it must match what was
+ * typed.
+ */
 function useMentions() {
   const [query, setQuery] = useState<string | null>(null);
   const loans = useLoanSearch(query ?? "");

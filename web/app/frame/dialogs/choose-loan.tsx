@@ -28,7 +28,7 @@ interface LoanQuestion {
   onChoose: (loan: { loanId: string; loanKey: string; loanLabel: string }) => void;
 }
 
-/** Asks for a loan. It closes at once: whoever asks shows what becomes of it. */
+/** Asks for a loan. The dialog closes at once; the caller shows the result of the choice. */
 export const openChooseLoan = (question: LoanQuestion) =>
   globalDialog.openWithPayload({
     title: question.action,

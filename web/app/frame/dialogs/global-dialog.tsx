@@ -32,13 +32,14 @@ export const CancelButton = () => (
 );
 
 /**
- * Closes the dialog around it, for forms that wait for an answer: by then somebody may have closed it and be typing in
- * another one, which stays. Tells whether it was still open: else its order was taken back.
+ * Closes the dialog that the calling form stands in, once the form has its answer. If the member has closed it
+ * meanwhile, another dialog that is open now stays. Returns whether the form's dialog was still open; if not, the
+ * member took the order back.
  */
 export function useCloseDialog(): () => boolean {
   const isShown = useIsMounted();
   return () => {
-    // For a moment a closed one is still there, fading.
+    // A closed dialog stays in the page for a moment while it fades.
     const isOpen = isShown.current && globalDialog.isOpen;
     if (isOpen) globalDialog.close();
     return isOpen;
@@ -55,7 +56,7 @@ function keyOf(payload: GlobalDialogPayload | undefined): string | undefined {
 
 const returning: GlobalDialogPayload[] = [];
 
-/** Brings a refused dialog back, as soon as no other one is open: what is being typed there would be lost. */
+/** Opens a refused dialog again, as soon as no other dialog is open: text typed in that one would be lost. */
 export function returnDialog({ content, ...refused }: GlobalDialogPayload): void {
   const payload = {
     ...refused,

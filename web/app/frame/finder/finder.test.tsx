@@ -15,7 +15,7 @@ const OWN = [
   [api.organizationMemberships.getSelf, { fullName: "Nora Castellan", role: "org:admin" }],
 ] as const;
 
-/** The answer of the loan search, which nobody gives by itself. */
+/** The answer of the loan search, given by the test in the backend's place. */
 function found(searchQuery: string, ...names: string[]) {
   const paginationOpts = { cursor: null, numItems: 5 };
   const page = names.map((borrowerName, index) => ({ identifier: `LAK-00${index}`, borrowerName }));

@@ -48,7 +48,7 @@ export function Finder({ hasField = true }: { hasField?: boolean }) {
   };
   const press = (event: KeyboardEvent) => {
     if (open) return handleKey(event);
-    // It still folds up, and has the focus: who has changed their mind needn't wait.
+    // The closing finder still folds up and has the focus: "/" opens it again without a wait.
     if (event.key !== "/") return;
     event.preventDefault();
     search("");

@@ -38,7 +38,7 @@ export function InspectorShell({ children, inspector }: { children?: ReactNode; 
   const [tellShown] = useState(() => (id: string) => {
     shown.current = id;
   });
-  // Whoever works on a record has picked it: a narrower window or a new first row mustn't take it away.
+  // Working in the inspector picks its record: a narrower window or a new first row must not close it.
   const pickShown = () => {
     if (selectionKey && !selection && shown.current) void setSelection(shown.current);
   };
@@ -110,7 +110,7 @@ function useFocusHandover(covered: boolean, hidden: boolean) {
     const back = backButton.current;
     const isInside = document.activeElement !== back && back?.parentElement?.contains(document.activeElement);
     if (covered && !isInside) back?.focus({ preventScroll: true });
-    // In a window that has become wide enough for both, whoever types in the inspector goes on.
+    // In a window that has become wide enough for both, a member who types in the inspector keeps the focus there.
     else if (wasCovered.current && (hidden || !isInside)) {
       const target = lastFocused.current?.isConnected ? lastFocused.current : page.current;
       (target as HTMLElement | null)?.focus({ preventScroll: true });

@@ -44,7 +44,7 @@ test("two keys open a screen, but not while someone types or hesitates", async (
   await userEvent.keyboard("i");
   expect(path()).toBe("/tasks");
 
-  // Who has just picked a stage is still at it.
+  // A picker that has just been used still takes the letters.
   (page.getByLabelText("Stage").element() as HTMLElement).focus();
   await userEvent.keyboard("{Escape}gi");
   expect(path()).toBe("/inbox");

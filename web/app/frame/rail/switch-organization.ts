@@ -32,7 +32,7 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   }
 }
 
-/** Whoever comes back for a look doesn't mean to call somebody. */
+/** A member who switches back to a company only to look something up doesn't mean to go on dialing. */
 async function pauseDialer(): Promise<void> {
   const { dialerState } = await convex.query(api.dialer.getDialerState, {});
   if (dialerState?.enabled) await convex.mutation(api.dialer.setDialerEnabled, { enabled: false });
@@ -48,8 +48,9 @@ export function showSwitchFailure(error: unknown): void {
 }
 
 /**
- * Whether the workspace may follow the session into another organisation. A change that got no answer can happen
- * minutes later: whoever has typed something meanwhile stays, and so does the session, as long as they belong there.
+ * Whether the workspace may follow the session into another organisation. A change whose answer was lost can take
+ * effect minutes later: if the member has typed something meanwhile, workspace and session stay, as long as the member
+ * belongs to the organisation.
  */
 export async function mayLeaveOrganization(organizationId: string, isWanted: () => boolean): Promise<boolean> {
   try {

@@ -13,7 +13,7 @@ import { SidebarLink } from "./sidebar-link";
 export function FavoritesSidebarItem() {
   const favorites = useFastQuery(api.memberFavorites.listMine);
   const remove = useSave(api.memberFavorites.remove, {
-    // One that couldn't be removed is back in the list.
+    // A favorite that couldn't be removed shows in the list again.
     onFailure: () => {},
     show: (store, { id }) => patchFavorite(store, id, null),
   });

@@ -5,7 +5,10 @@ import { comeBack } from "@/lib/data/come-back";
 
 const ID = "connection";
 const LOOK_EVERY = 2000;
-/** Looks without an answer. A service that starts anew takes some seconds, of which nobody has to hear. */
+/**
+ * Looks without an answer before the notice shows: a service that restarts takes some seconds, and members needn't hear
+ * of that.
+ */
 const PATIENCE = 5;
 
 /** Says that changes wait: on the screen they look as if they were stored. */
@@ -14,7 +17,8 @@ export function ConnectionNotice({ isSignedIn }: { isSignedIn: boolean }) {
     let silence = 0;
     let oldest: number | undefined;
     const look = () => {
-      // Asked any earlier, the line would open without whoever signs in, and break with their first change.
+      // Asked before sign-in, the client would connect without the member's session, and the connection would break
+      // with their first change.
       const line = isSignedIn ? convex.connectionState() : undefined;
       const before = oldest;
       if (line && !line.isWebSocketConnected) void comeBack();

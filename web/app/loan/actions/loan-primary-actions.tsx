@@ -70,7 +70,7 @@ export function LoanPrimaryActions({ loanKey }: { loanKey: string }) {
   );
 }
 
-/** One that can't be used still says why. */
+/** An action that can't be used still says why. */
 function PrimaryButton({ action: { label, disabled = false, tooltip, run } }: { action: LoanAction }) {
   return (
     <TipTrigger

@@ -72,7 +72,7 @@ export function useExportToArive(loanKey: string) {
       type: "error",
       title: "Add Your ARIVE Portal URL",
       description: "Ask your admin to configure the ARIVE portal URL, then try again.",
-      // Whoever is the admin has nobody to ask.
+      // Administrators can enter the address themselves.
       actionProps: mayConnectServices
         ? { children: "Integrations", onClick: () => router.push("/settings/integrations/arive") }
         : undefined,

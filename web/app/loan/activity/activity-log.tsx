@@ -16,10 +16,10 @@ import { activityAnchor } from "./activity-anchor";
 import { groupActivities } from "./activity-group";
 import { ActivityLogItem } from "./activity-log-item";
 
-/** Entries that are looked through for the one that a link names. */
+/** Most entries that are searched for the one named in a link. */
 const MOST_SEARCHED = 400;
 
-/** What happened on a loan, newest first. Older groups are read when somebody opens them. */
+/** What happened on a loan, newest first. Older groups are read when the member opens them. */
 export function ActivityLog({ loanKey }: { loanKey: string }) {
   const { rows, hasMore, canLoadMore, loadMore, isLoadingFirstPage } = useLiveList(api.loanActivities.list, {
     loanKey,
@@ -35,7 +35,8 @@ export function ActivityLog({ loanKey }: { loanKey: string }) {
   useEffect(() => {
     if (isFurtherDown && canLoadMore) lookFurther();
   }, [isFurtherDown, canLoadMore]);
-  // The newest group is open. It stays so when the day's first entry puts another one above it: somebody may read it.
+  // The newest group is open. It stays open when the day's first entry puts another group above it: the member may be
+  // reading.
   const [leaders, setLeaders] = useState<readonly string[]>([]);
   const newest = groups[0]?.[0];
   if (newest !== undefined && !leaders.includes(newest)) setLeaders([...leaders, newest]);

@@ -23,7 +23,7 @@ const rows = (...lines: string[][]) =>
     </FormRow>
   ));
 
-/** Before somebody's page, and before that of an employer. */
+/** Placeholder of a borrower's page, and of an employer's. */
 export const BorrowerLoading = preloadable(function BorrowerLoading() {
   return (
     <SplitLayout aria-busy="true" aria-label="Borrower details">

@@ -13,7 +13,7 @@ export type FullPerson = FunctionReturnType<typeof api.loanPeople.get>;
 /** Promises whether the field may show what is stored. */
 export type SavePerson = (edit: Omit<FunctionArgs<typeof api.loanPeople.update>, "personId">) => Promise<boolean>;
 
-/** Who somebody on the loan is. Each field saves by itself. */
+/** A borrower's personal details. Each field saves by itself. */
 export function BorrowerPageClient(route: { loanKey: string; personId: string }) {
   const person = useFastQuery(api.loanPeople.get);
   const updateBorrower = useUpdateBorrower();

@@ -45,7 +45,10 @@ export function ContactSection({ person, save }: { person: FullPerson; save: Sav
   );
 }
 
-/** Anybody can fill in a form with a borrower's name: until then, messages tell this number or address little. */
+/**
+ * A stranger can fill in a form with a borrower's name. Until the number or address is confirmed, automatic messages to
+ * it say little.
+ */
 function LeadWays({
   person: { unproven = [], email = "", mobilePhone },
   save,
@@ -108,7 +111,7 @@ function Phone({ label, value = "", onSave, onOpen, onEmptied, isNew = false }: 
 
 /** A button until there is a number. Emptied it is one again at once, so that the number goes in the same moment. */
 function FurtherPhone({ label, value, onSave }: PhoneProps) {
-  // Once somebody is in the field it stays, also when a colleague removes the number meanwhile.
+  // Once the member is in the field it stays, also when a colleague removes the number meanwhile.
   const [edit, setEdit] = useState<"none" | "open" | "emptied">("none");
   if (!value && edit !== "open")
     return (
@@ -120,7 +123,8 @@ function FurtherPhone({ label, value, onSave }: PhoneProps) {
         autoFocus={edit === "emptied"}
         onClick={() => setEdit("open")}
         onKeyDown={(event) => {
-          // Whoever has emptied the field types the new number next. The key itself arrives in it, too.
+          // After emptying the field, the member types the new number next; the key that opens the field goes into it,
+          // too.
           if (!isCharacter(event) || !/[\d(+]/.test(event.key)) return;
           event.stopPropagation();
           flushSync(() => setEdit("open"));

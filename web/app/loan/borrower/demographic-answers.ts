@@ -49,7 +49,7 @@ export const SEXES: readonly Choice[] = [
   refusal,
 ];
 
-/** Whoever ticks a part has ticked the whole; whoever refuses has ticked nothing else. */
+/** Ticking a part ticks its group as well; refusing to answer clears all other answers. */
 export function afterTick(before: readonly string[], chosen: readonly string[]): string[] {
   const added = chosen.find((value) => !before.includes(value));
   if (added === REFUSED) return [REFUSED];

@@ -71,7 +71,7 @@ const METHODS = {
 
 type Designation = NonNullable<Answers["hmdaRaceDesignations"]>[number];
 
-/** What the government has lenders ask, in the words of the application. Nobody has to answer. */
+/** What the government has lenders ask, in the words of the application. Borrowers may decline to answer. */
 export function DemographicsSection({ person, save }: { person: FullPerson; save: SavePerson }) {
   const given: Answers = person.demographics ?? {};
   const answer = (demographics: Answers) => save({ update: {}, demographics });

@@ -30,7 +30,7 @@ type Dependent = NonNullable<FullPerson["dependents"]>[number];
 const MARITAL_STATUSES = ["Married", "Unmarried", "Separated"] as const;
 const AGES = Array.from({ length: 19 }, (_, age) => age);
 const SSN = /\d{3}[- ]?\d{2}[- ]?\d{4}/;
-/** Nobody has more; each one is an entry of a list. */
+/** More than any borrower has: each dependent is an entry of a list. */
 const MOST_DEPENDENTS = 30;
 
 /** The first ones keep what is known of them. */
@@ -179,7 +179,7 @@ function DependentAges({ ages, onChange }: { ages: number[]; onChange: (ages: nu
             {(chosen: number[]) => (
               <>
                 {chosen.map((age, index) => (
-                  // Twins are of one age.
+                  // Twins have the same age, so the key needs the place in the list.
                   <ComboboxChip
                     key={`${age} ${index}`}
                     aria-label={String(age)}

@@ -24,7 +24,7 @@ import { PENDING_RESIDENCE, showResidence } from "./residence-caches";
 
 type Address = NonNullable<FullPerson["mailingAddress"]>;
 
-/** Addresses show codes. Whoever writes one down from the telephone types the name. */
+/** Addresses show state codes. An officer who takes one down on the telephone types the state's name. */
 const stateOptions = stateItems.map((state) => ({
   ...state,
   icon: <span className="w-6 shrink-0">{state.value.toUpperCase()}</span>,
@@ -104,7 +104,7 @@ interface HousingFieldsProps {
   onChange: (changed: Partial<Residence>) => Promise<boolean>;
 }
 
-/** How somebody lives there, and for how long. */
+/** Whether the borrower owns or rents, and for how long. */
 function HousingFields({ residence, onChange }: HousingFieldsProps) {
   const { reportedDurationMonths: months, monthlyRentAmountCents } = residence;
   /** Until it is stored. The rent comes with it at once, so that the next Tab leads there. */
@@ -162,7 +162,7 @@ function HousingFields({ residence, onChange }: HousingFieldsProps) {
   );
 }
 
-/** Whoever has moved within two years is asked where they lived before. */
+/** Months. A borrower who has lived at the address for less is asked for the former one. */
 const LONG_ENOUGH = 24;
 
 interface ResidenceSectionsProps {
@@ -174,7 +174,7 @@ interface ResidenceSectionsProps {
 
 export function ResidenceSections({ person, route, save }: ResidenceSectionsProps) {
   const { _id: personId, mailingAddress } = person;
-  /** Comes back when somebody has only slipped on the switch. */
+  /** The former address, restored when the member has only slipped on the switch. */
   const [switchedOff, setSwitchedOff] = useState<Address>();
   /** Several boxes may change before the next drawing, as when a browser fills them in. */
   const newest = () => cachedResult(api.loanPeople.get, route) ?? person;

@@ -13,7 +13,7 @@ interface StillOnLoanProps {
   children?: ReactNode;
 }
 
-/** A colleague may remove somebody whose page is open: what is typed there would be lost. */
+/** A colleague may remove the borrower whose page is open: what the member types there would be lost. */
 export function StillOnLoan({ loanKey, personId, children }: StillOnLoanProps) {
   const { people } = useFastQuery(api.loans.workspace, { loanKey });
   if (people.some(({ _id, legacyBorrowerId }) => _id === personId || legacyBorrowerId === personId)) return children;

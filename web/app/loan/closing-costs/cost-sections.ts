@@ -47,7 +47,7 @@ export function costSections(costs: DerivedCosts): { title: string; rows: CostRo
         { name: "Title - Title Search", cents: costs.titleSearchAmountCents },
       ],
     },
-    // Nobody can estimate them without the place's own rates: they are there once they were quoted.
+    // Recording fees and transfer taxes depend on the place's own rates: they show once they were quoted.
     ...(costs.governmentFees.length > 0
       ? [
           {

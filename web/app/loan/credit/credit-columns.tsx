@@ -8,7 +8,7 @@ import type { CreditRequest } from "../pending/pending-requests";
 interface CreditRow extends CreditRequest {
   /** The loan's scores rest on it. */
   isActive: boolean;
-  /** It tells of somebody who has left the loan. */
+  /** The report covers a borrower who has left the loan. */
   hasFormer: boolean;
 }
 

@@ -33,7 +33,7 @@ export const firstValues = (borrowers: readonly Borrower[]): PullCreditValues =>
   acknowledgeUnknownOutcome: false,
 });
 
-/** Where orders go: nobody is asked which agency. */
+/** The agency that takes the company's orders: the officer isn't asked. */
 export function usualProvider({ providers, defaultProviderSlug }: CreditOptions) {
   const slug = defaultProviderSlug ?? (providers.length === 1 ? providers[0]?.slug : undefined);
   return providers.find((provider) => provider.slug === slug);
@@ -65,7 +65,7 @@ export function orderState(options: CreditOptions, values: PullCreditValues, { h
     (isReissue ? provider?.reissueUnavailableReason : provider?.unavailableReason) ??
     (isIncomplete ? "Add each borrower's Social Security number & date of birth." : undefined);
   const isWaiting = options.pending && !(options.canAcknowledge && values.acknowledgeUnknownOutcome);
-  // The report may be there now. Whoever waited for it must not order another one without having seen it.
+  // The report may have arrived. An officer who waited for it must see it before ordering another.
   const hasEnded = hasWaited && !options.pending;
   const isFixed = isRetrieving || isWaiting || hasEnded;
   return {
@@ -87,7 +87,7 @@ interface Order {
   providerSlug: string;
 }
 
-/** The row as the backend will store it. Null when there is nobody to order for. */
+/** The row as the backend will store it. Null when no borrower was chosen. */
 export function pendingRequest(values: PullCreditValues, { loan, borrowers, providerSlug }: Order) {
   const isReissue = values.requestType === "reissue";
   const chosen = isReissue ? borrowers : borrowers.filter(({ _id }) => values.borrowerIds.includes(_id));

@@ -81,8 +81,8 @@ const CancelButton = () => (
 type OrderArguments = FunctionArgs<typeof api.loanCreditRequests.orderCredit>;
 
 /**
- * Sends the order, shows its row at once and brings the dialog back when it was refused. Fails when it can't be sent now,
- * with the dialog still open. Whoever closes that before the line has answered orders nothing.
+ * Sends the order, shows its row at once and brings the dialog back when it was refused. Fails when it can't be sent
+ * now, with the dialog still open. Closing the dialog before the line has answered takes the order back.
  */
 function useOrderCredit(loanKey: string) {
   const orderCredit = useMutation(api.loanCreditRequests.orderCredit);
@@ -124,7 +124,7 @@ function useOrderCredit(loanKey: string) {
       pendingCreditRequests.remove([row._id]);
       openPullCredit({
         loanKey,
-        // Whoever took the risk of a second inquiry did so for the order that was refused.
+        // The officer accepted the risk of a second inquiry for the refused order only.
         initialValues: { ...values, acknowledgeUnknownOutcome: false },
         initialError: failureSentence(
           error,
@@ -145,7 +145,7 @@ interface PullCreditFormProps extends PullCreditModalProps {
 
 function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError, ...live }: PullCreditFormProps) {
   const [given, setValues] = useState(initialValues);
-  // Somebody may take a borrower off the loan meanwhile.
+  // A colleague may take a borrower off the loan meanwhile.
   const values = { ...given, borrowerIds: given.borrowerIds.filter((id) => borrowers.some(({ _id }) => _id === id)) };
   const [sentWith, setSentWith] = useState<CreditOptions>();
   // On its way out the dialog doesn't speak of its own order.
@@ -294,7 +294,7 @@ function PullCreditForm({ loanKey, borrowers, loan, initialValues, initialError,
 
 const RECENT_MS = 24 * 60 * 60 * 1000;
 
-/** Whoever opens the dialog may not have heard of a colleague's order. */
+/** The officer who opens the dialog may not know of a colleague's order. */
 function RecentReport({ orderedAt }: { orderedAt: number }) {
   const [openedAt] = useState(Date.now);
   if (openedAt - orderedAt > RECENT_MS) return null;

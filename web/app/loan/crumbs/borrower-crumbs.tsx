@@ -13,7 +13,7 @@ interface BorrowerCrumbsProps {
   children?: ReactNode;
 }
 
-/** Of somebody who has been removed, the loan's own crumbs stay. */
+/** On the page of a borrower who has been removed, the loan's own crumbs stay. */
 const NOTHING = <></>;
 
 /** Whose page is open, also on the pages of that person's employers. */

@@ -19,7 +19,7 @@ import { FailureBadges } from "./failure-badges";
 import { FavoriteLoanButton, FavoriteLoanButtonSkeleton } from "./favorite-loan-button";
 import { FIRST_SEQUENCES, LoanActionsButton, LoanActionsButtonSkeleton } from "./loan-actions-button";
 
-/** The trail stays when what stands beside it can't be read. */
+/** The trail stays when badges or faces beside it can't be read. */
 const NOTHING = <></>;
 
 /** The way back to the pipeline, the loan's key, and the crumb of its open page. */
@@ -96,7 +96,7 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
   );
 });
 
-/** On pages without a borrower in sight, only this keeps somebody from working in the wrong file. */
+/** On pages that name no borrower, only this keeps an officer from working in the wrong file. */
 function BorrowerName({ loanKey }: { loanKey: string }) {
   const { primaryPerson } = useFastQuery(api.loans.workspace, { loanKey });
   const name = primaryPerson?.fullName;

@@ -18,14 +18,14 @@ type PersonId = Id<"loanPeople">;
 export interface RequestLetterProps {
   loanId: Id<"newLoans">;
   borrowers: { _id: PersonId; fullName: string }[];
-  /** Who is asked unless somebody else is chosen. */
+  /** The borrower who is asked unless the officer chooses another. */
   primaryPersonId: PersonId | undefined;
 }
 
 interface LetterDraft {
   prompt: string;
   chosen: readonly PersonId[];
-  /** Who has got this letter's request already, while others couldn't be asked. */
+  /** Borrowers who have already got this letter's request, while others couldn't be asked. */
   asked?: readonly PersonId[];
 }
 
@@ -49,7 +49,7 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
     chosen: primaryPersonId ? [primaryPersonId] : [],
   });
   const { prompt, asked = [] } = draft;
-  // Who has been removed since can't be unchecked any more.
+  // A borrower who has been removed since can't be unchecked any more.
   const chosen = draft.chosen.filter((id) => borrowers.some(({ _id }) => _id === id));
   const change = (next: Partial<LetterDraft>) => setDraft((current) => ({ ...current, ...next }));
   const [sending, setSending] = useState<Way | null>(null);
@@ -62,14 +62,14 @@ export function RequestLetterDialog({ loanId, borrowers, primaryPersonId }: Requ
     setSending(null);
     const refused = results.find((result) => result.status === "rejected");
     if (!refused) {
-      // Whoever had to be asked twice isn't the only one to ask for the next letter.
+      // The next letter is asked of all who were chosen, not only of those who had to be asked twice.
       change({ prompt: "", chosen: [...new Set([...asked, ...chosen])], asked: undefined });
       closeDialog();
       const description = DONE[way];
       toastManager.add({ type: "success", title: "Letter Requested", description });
       return;
     }
-    // A repeat asks nobody twice.
+    // A second try asks only the borrowers who weren't reached.
     const missed = chosen.filter((_, index) => results[index]?.status === "rejected");
     change({ chosen: missed, asked: [...asked, ...chosen.filter((id) => !missed.includes(id))] });
     const description = `${failureSentence(refused.reason, "")} ${ADVICE}`.trim();

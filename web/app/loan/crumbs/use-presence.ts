@@ -6,7 +6,9 @@ import { desktop } from "@/lib/desktop";
 
 const INTERVAL_MS = 10_000;
 
-/** Joins those who have the loan open for as long as this window shows it. Nobody until the backend has answered. */
+/**
+ * Joins the members who have the loan open, for as long as this window shows it. Empty until the backend has answered.
+ */
 export function usePresence(roomId: string, userId: string) {
   const [room, setRoom] = useState<{ id: string; token: string }>();
   useEffect(() => stayPresent({ roomId, userId }, (token) => setRoom({ id: roomId, token })), [roomId, userId]);

@@ -69,7 +69,9 @@ function Questions({ loanKey, isPurchase }: DecQuestionsModalProps) {
 }
 
 const ROW = "grid grid-cols-(--answers) items-center gap-4";
-/** With many borrowers and questions, both names and questions stay in sight: nobody answers for somebody else. */
+/**
+ * With many borrowers and questions, names and questions stay in sight, so that no answer goes to the wrong borrower.
+ */
 const QUESTION = "sticky -left-4 z-1 flex items-center -mr-4 self-stretch bg-dialog px-4";
 
 function BorrowerHeader({ title, borrowers }: { title: string; borrowers: readonly Borrower[] }) {

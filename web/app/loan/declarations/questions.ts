@@ -91,7 +91,7 @@ const financeQuestions: readonly Question[] = [
 interface QuestionGroup {
   title: string;
   questions: readonly Question[];
-  /** A question that nobody has to answer any more leaves gently. */
+  /** A question that no longer applies fades out. */
   fadesOut?: boolean;
 }
 

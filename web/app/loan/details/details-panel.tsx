@@ -163,7 +163,7 @@ function DetailsPanelFields() {
   };
 
   const [service, ...others] = person?.militaryServices ?? [];
-  /** There is nobody to whom it could be written. */
+  /** The loan has no borrower on whom the value could be stored. */
   const isNobody = !person;
   return (
     <Fields

@@ -8,7 +8,7 @@ const STATES: Record<string, string> = {
 
 export const signingText = (status: string | undefined): string => STATES[status ?? ""] ?? "No Signatures Required";
 
-/** How a paper stands that somebody has yet to sign. */
+/** Which signatures a document still lacks. */
 export function missingSignatures(entry: DocumentWorkspaceEntry): string | undefined {
   const status = "signingStatus" in entry ? entry.signingStatus : undefined;
   return status === "signed" ? undefined : STATES[status ?? ""];

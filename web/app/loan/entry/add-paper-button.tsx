@@ -16,7 +16,10 @@ interface AddPaperButtonProps {
   className?: string;
 }
 
-/** Takes a paper that somebody has sent to the documents of their loan. Of several, and where none is known, it asks which. */
+/**
+ * Adds a file that a borrower has sent to the documents of their loan. Where several loans are possible, or none is
+ * known, it asks which.
+ */
 export function AddPaperButton({ name, from, loanId, read, className }: AddPaperButtonProps) {
   const loans = useQuery(api.loans.listAt, { way: from, loanId }) ?? [];
   const addPaper = useAddPaper();

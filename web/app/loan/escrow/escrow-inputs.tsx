@@ -20,8 +20,8 @@ interface EscrowInputProps<Value> {
 }
 
 /**
- * The text belongs to whoever is in the input. A blank or point at its end isn't stored, and a colleague's amount would
- * mix with the typed one: what is stored shows once the input is left.
+ * While the member is in the input, its text stays theirs. A blank or point at its end isn't stored, and a colleague's
+ * amount would mix with the typed one: the stored value shows once the input is left.
  */
 function useTypedText(view: EscrowView, stored: string, updateOf: (text: string) => EscrowUpdate) {
   const [text, change] = useEscrowInput(view, stored, updateOf);

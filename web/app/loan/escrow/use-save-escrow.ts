@@ -30,8 +30,8 @@ export function useSaveEscrow({ loan, scenario }: EscrowView): (update: EscrowUp
 }
 
 /**
- * One input that saves while somebody types: one request at a time, then the last value. It follows what others store
- * once its own value is stored or refused by a rule.
+ * One input that saves while the member types: one request at a time, then the last value. It follows colleagues'
+ * values once its own is stored or refused by a rule.
  */
 export function useEscrowInput<Value>(
   { loan, scenario }: EscrowView,

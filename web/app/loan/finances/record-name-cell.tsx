@@ -15,7 +15,7 @@ export function RecordNameCell({ name, accountId, badge, isPending, children }: 
   return (
     <div className="flex min-w-0 flex-col text-sm/5">
       <span className="flex min-w-0 items-center gap-1.5">
-        {/* A number for which there is no room wraps out of sight: a part of one tells nothing. */}
+        {/* An account number that doesn't fit wraps out of sight: a part of it tells nothing. */}
         <span className="flex h-5 min-w-0 flex-wrap items-baseline gap-x-1.5 overflow-hidden">
           <span className="max-w-full truncate font-medium">{name}</span>
           {accountId && (

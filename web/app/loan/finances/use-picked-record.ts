@@ -20,7 +20,7 @@ export function usePickedRecord(key: string, records: readonly FinanceRecord[]) 
   }, []);
   return {
     pickedId: useInspectorSelection(picked, records.find(({ isPending }) => !isPending)?._id),
-    /** A record that was stored after somebody has left the page must not change the address of the next one. */
+    /** A record that was stored after the member has left the page must not change the next page's address. */
     pick: (id: string | null) => {
       if (isShown.current) void setPicked(id);
     },

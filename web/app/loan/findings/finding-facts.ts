@@ -31,7 +31,7 @@ export function findingDocuments({
   return documents;
 }
 
-/** The one that tells the whole result. */
+/** The document that holds the whole result. */
 export function getPrimaryDocument(finding: Finding): FindingDocument | undefined {
   const papers = findingDocuments(finding).filter(({ type }) => type === "pdf");
   return (

@@ -15,7 +15,7 @@ interface FindingsTextPreviewProps {
   /** Also the name under which it is saved. */
   fileName: string;
   language: "xml" | "text";
-  /** Another one is another preview. */
+  /** Another address makes another preview. */
   url: string;
 }
 

@@ -30,7 +30,7 @@ function shortened(content: string): string {
   return `${packed.slice(0, SHOWN)}… [Base64 truncated: ${packed.length.toLocaleString(LOCALE)} characters]`;
 }
 
-/** Papers and pictures inside of XML would fill thousands of lines that nobody reads. */
+/** Documents and pictures inside the XML would fill thousands of unreadable lines. */
 export const shortenedXml = (text: string): string =>
   text
     .split("<")
@@ -43,7 +43,7 @@ export const shortenedXml = (text: string): string =>
     })
     .join("<");
 
-/** A page from outside may only be read: it runs nothing, and tells nobody that somebody reads it. */
+/** Makes a page from outside harmless: it runs no scripts, and can't report that it was opened. */
 export function powerlessPage(type: string, text: string): string {
   const policy = "default-src 'none'; style-src 'unsafe-inline'; img-src data:";
   const content = type === "html" ? text : `<pre>${text.replaceAll("&", "&amp;").replaceAll("<", "&lt;")}</pre>`;

@@ -41,8 +41,8 @@ export interface RunFindingsModalProps {
 type RunArguments = FunctionArgs<typeof api.loanFindings.run>;
 
 /**
- * Sends the run, shows its rows at once and brings the dialog back when it was refused. Fails when it can't be sent now,
- * with the dialog still open. Whoever closes that before the line has answered runs nothing.
+ * Sends the run, shows its rows at once and brings the dialog back when it was refused. Fails when it can't be sent
+ * now, with the dialog still open. Closing the dialog before the line has answered takes the run back.
  */
 function useRunFindings(loanKey: string) {
   const run = useMutation(api.loanFindings.run);
@@ -80,7 +80,7 @@ function useRunFindings(loanKey: string) {
       pendingFindingsRequests.remove(rows.map(({ _id }) => _id));
       openRunFindings({
         loanKey,
-        // Whoever took the risk of a second inquiry did so for the run that was refused.
+        // The officer accepted the risk of a second inquiry for the refused run only.
         initialValues: { ...values, acknowledgeUnknownOutcome: false },
         initialError: failureSentence(error, "Review your provider connection & try again."),
       });

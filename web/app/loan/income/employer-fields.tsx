@@ -25,7 +25,7 @@ const RELATIONSHIPS = [
   { value: "special", label: "Family or Party to the Sale" },
 ] as const;
 
-/** What is known of a job itself. One that has ended no longer counts. */
+/** The facts of a job itself. A job that has ended no longer counts. */
 export function EmployerFields({ employment }: { employment: Employment }) {
   const { _id: id, employerName, startDate, endDate, selfEmployedIndicator = false } = employment;
   const { isMainJob, isSpecialRelationship } = employment;

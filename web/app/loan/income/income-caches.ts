@@ -5,7 +5,7 @@ import type { OptimisticLocalStore } from "convex/browser";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { updateLoanCalculationCaches } from "../terms/scenario-caches";
 
-// What somebody earns shows at once wherever it stands; what the loan makes of it waits for the backend.
+// A changed income shows at once wherever it is listed; the loan's figures wait for the backend.
 
 export type Employment = FunctionReturnType<typeof api.loanEmployments.list>[number];
 export type LoanIncome = Employment["incomes"][number];

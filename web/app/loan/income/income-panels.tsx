@@ -41,7 +41,7 @@ type IncomeType = LoanIncome["incomeType"]["value"];
 
 const INCOME_TYPES = mismo.IncomeBase.members.map(({ value }) => ({ value, label: incomeTypeName(value) }));
 
-/** Everything that somebody earns: a card for each job, then what comes without work. */
+/** All income of a borrower: a card for each job, then income without work. */
 export function IncomePanels() {
   const { loanKey } = useLoanKey();
   const employments = useFastQuery(api.loanEmployments.list);

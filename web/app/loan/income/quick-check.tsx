@@ -23,7 +23,7 @@ interface QuickCheckProps {
   onChange: (change: (amounts: Amounts) => Amounts) => void;
 }
 
-/** Monthly amounts as somebody tells them. */
+/** Monthly amounts as a borrower names them on the telephone. */
 export const QuickCheck = preloadable(function QuickCheck({ amounts, isSelfEmployed, onChange }: QuickCheckProps) {
   const keys = QUICK_CHECK_KEYS.filter((key) => (key === "SelfEmploymentIncome") === isSelfEmployed);
   return (

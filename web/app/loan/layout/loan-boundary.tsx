@@ -13,7 +13,9 @@ interface LoanBoundaryProps {
   children?: ReactNode;
 }
 
-/** A loan may go to somebody else while it is open; then all that was shown of it ends at once. Other failures pass. */
+/**
+ * When a loan goes to another officer while it is open, everything that shows it closes at once. Other failures pass.
+ */
 export function LoanBoundary({ loanKey, isQuiet = false, children }: LoanBoundaryProps) {
   return (
     <ErrorBoundary

@@ -9,7 +9,7 @@ const FAILURE = {
   advice: "Your change could not be saved. Try editing the field again.",
 };
 
-/** Changes somebody on a loan; all that shows the person follows at once. */
+/** Changes a person on a loan, at once wherever the person is shown. */
 export const useUpdateBorrower = (failure = FAILURE) =>
   useSaveField(api.loanPeople.update, {
     ...failure,

@@ -23,7 +23,7 @@ import { cancelButtonId, CancelRunDialog } from "./cancel-run-dialog";
 
 export type LoanRun = FunctionReturnType<typeof api.outboundSequences.listRunsForLoan>["page"][number];
 
-/** Why one that isn't paused sends nothing. */
+/** Why a run that isn't paused sends nothing. */
 const WAITS_FOR = {
   reply: "Waits until the task about the borrower’s answer is completed.",
   license: "Waits for a loan officer who is licensed in the property’s state.",
@@ -66,7 +66,7 @@ export function SequenceRunsPanel({ loanKey }: { loanKey: string }) {
     setResuming(runId);
     const result = await resumeRun({ runId });
     setResuming(undefined);
-    // "Resume" is gone by then.
+    // By now "Resume" has gone, and the focus with it.
     focusIfLost(document.getElementById(cancelButtonId(runId)));
     if (result?.resumed) toastManager.add({ type: "success", title: "Sequence Run Resumed" });
   };

@@ -116,7 +116,7 @@ function BorrowerRows({ loanKey }: { loanKey: string }) {
   );
 }
 
-/** Each press adds somebody, with a row of its own until the backend lists the person. */
+/** Each press adds a borrower, with a row of its own until the backend lists the person. */
 function useAddBorrower(loanKey: string) {
   const [pending, setPending] = useState<readonly string[]>([]);
   const insert = useMutation(api.loanPeople.insert);

@@ -38,7 +38,7 @@ function LoanSidebarItem({ href, label, icon, pathname }: LoanSidebarItemProps) 
 
 const TERMS = { label: "Terms", icon: <MathBasic16 /> };
 
-/** Leads to the active scenario, or to where the first one is made. */
+/** Leads to the active scenario, or to the page where the first scenario is made. */
 function LoanSidebarTermsItem({ loanKey, pathname }: { loanKey: string; pathname?: string }) {
   const { activeScenario } = useFastQuery(api.loans.getWithRelations, { loanKey });
   const href = loanPath(loanKey, "terms", activeScenario?._id ?? "provisional");

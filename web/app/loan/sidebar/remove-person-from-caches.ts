@@ -1,7 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import type { OptimisticLocalStore } from "convex/browser";
 
-/** Takes somebody off the loan in what is shown; the next borrower in order becomes the primary one. */
+/** Removes a person from the loan wherever the loan is shown; the next borrower in order becomes the primary one. */
 export function removePersonFromCaches(store: OptimisticLocalStore, personId: string): void {
   for (const { args, value } of store.getAllQueries(api.loanPeople.listForLoan))
     if (value)

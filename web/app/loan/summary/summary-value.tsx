@@ -140,7 +140,7 @@ function ProductValue() {
 
 function ActiveProduct({ scenarioId, known }: { scenarioId: string; known: string }) {
   const { activeScenario } = useFastQuery(api.loans.getWithRelations);
-  // Every product is priced for it, anew with each change of the loan: only whoever comes near it needs that.
+  // Every product is priced for the list, anew with each change of the loan: so only once the pointer or focus is near.
   const [isNear, setIsNear] = useState(false);
   const products = useQuery(api.loanScenarioPricing.products, isNear ? { scenarioId } : "skip");
   const choose = useSave(api.loanScenarios.update, {

@@ -66,7 +66,7 @@ interface NumberControlProps extends Omit<NumberFieldProps, "value" | "onValueCo
   isLabelHidden?: boolean;
 }
 
-/** A stored number. What is refused gives way to it again, unless something else is being typed by then. */
+/** A stored number. A refused entry gives way to it again, unless the member is typing something else already. */
 export function NumberControl({ label, value, onCommit, isLabelHidden, ...props }: NumberControlProps) {
   return (
     <NumberField {...props} value={value ?? null} onValueCommitted={(next) => onCommit?.(next)?.then(() => true)}>

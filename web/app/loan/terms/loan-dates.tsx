@@ -40,7 +40,10 @@ export const ClosingDate = () => (
   <LoanDate name="anticipatedClosingDate" label="Closing Date" otherwise="Counted as 45 days from today." />
 );
 
-/** The program takes the day on which the loan left the leads. Agencies are told it, and people apply before somebody notes it. */
+/**
+ * Without a date, the day counts on which the loan left the leads. Agencies are told the date, and officers often note
+ * an application later than it was made.
+ */
 export function ApplicationDate() {
   const { stage, applicationDate } = useFastQuery(api.loans.get);
   return (stage !== "lead" || applicationDate) && <LoanDate name="applicationDate" label="Application Date" />;

@@ -11,11 +11,11 @@ interface Inspected {
   scenarioId: string;
 }
 
-/** Opens what a scenario is priced on, for whoever has to explain a figure. */
+/** Shows what a scenario is priced on, to explain a figure. */
 export function Tester(inspected: Inspected) {
   const open = (title: string, fees: boolean) =>
     globalDialog.openWithPayload({ title, size: "5xl", content: <PricingDetails {...inspected} fees={fees} /> });
-  // Where somebody types, the first one pastes.
+  // In a text field the first of these keys pastes.
   useKey("Mod+V", () => open("Working Pricing", false));
   useKey("Mod+Shift+V", () => open("Working Fees", true));
   return null;

@@ -138,7 +138,7 @@ function ratePlaceholder(
 }
 
 function PricingStatus({ pricing, noteRate }: { pricing: Pricing; noteRate: number | undefined }) {
-  // A line for the moment until new prices come would push down the field in which somebody goes on typing.
+  // A line for the moment until new prices come would push down the field in which the officer is typing.
   if (isUpdating(pricing) || pricing.workingOffer) return null;
   if (pricing.market.rates.length === 0 && noteRate === undefined) return null;
   const text =

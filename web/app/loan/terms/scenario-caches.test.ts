@@ -51,7 +51,7 @@ type Row = FunctionReturnType<typeof api.loanScenarios.list>[number];
 
 const COMPUTED = ["updatedAt", "monthlyPayment", "productName", "mortgageInsuranceMonthlyAmountCents"];
 
-/** What somebody has entered. The rest is worked out by the backend. */
+/** The fields that an officer enters. The backend works out the rest. */
 const entered = (row: Row) =>
   Object.fromEntries(Object.entries(row).filter(([key, value]) => value !== undefined && !COMPUTED.includes(key)));
 

@@ -153,8 +153,8 @@ function showOccupancy(store: OptimisticLocalStore, scenarioId: string, usageTyp
 }
 
 /**
- * A scenario's row with an update of what it was priced for. The first points show as well: unseen, they would pass for
- * somebody else's with the next press on "+".
+ * A scenario's row with an update of what it was priced for. The first points show as well: otherwise the next press on
+ * "+" would take them for a colleague's change.
  */
 export function pricingUpdate(row: LoanScenario, { noteRatePercent, ...update }: PricingUpdate): LoanScenario {
   const given = Object.entries(update).filter(([, value]) => value !== undefined);

@@ -70,7 +70,7 @@ export function createLoanFilterColumns({
   nameOf = (_, fullName) => fullName,
   legacyStatus = false,
 }: LoanFilterChoices) {
-  // Those who have left come last: their loans have to be found before anybody else can get them.
+  // Members who have left come last. They are listed because their loans have to be found to be reassigned.
   const officers = members
     .map(({ _id, fullName, isRemoved }) => ({ value: _id, label: nameOf(_id, fullName), isRemoved }))
     .toSorted((a, b) => Number(a.isRemoved) - Number(b.isRemoved) || a.label.localeCompare(b.label))

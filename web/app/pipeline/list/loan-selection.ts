@@ -6,7 +6,7 @@ import { createContext, use, useSyncExternalStore } from "react";
  */
 export class LoanSelection {
   #ids: ReadonlySet<string> = new Set();
-  /** The one that was pressed last. */
+  /** The loan that was pressed last. */
   #last = "";
   readonly #listeners = new Set<() => void>();
   #order: readonly string[] = [];
@@ -21,7 +21,7 @@ export class LoanSelection {
   /** Hears of the loans from top to bottom, as the list shows them. */
   readonly setOrder = (ids: readonly string[]): void => void (this.#order = ids);
 
-  /** With all between it and the one that was pressed before, where that is asked for. */
+  /** Selects or clears a loan; as a range, with all loans between it and the one that was pressed before. */
   toggle(id: string, isRange = false): void {
     const ids = new Set(this.#ids);
     const isChosen = !ids.has(id);

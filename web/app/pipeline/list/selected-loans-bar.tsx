@@ -19,7 +19,7 @@ export type MoreLoans = Pick<LiveListState<typeof api.loans.list>, "hasMore" | "
 
 const ALL_THERE: MoreLoans = { hasMore: false, canLoadMore: false, loadMany: () => {} };
 
-/** Chooses all loans of the list once they are loaded. Whoever clears the selection meanwhile wants none. */
+/** Selects all loans of the list once they are loaded, unless the member clears the selection meanwhile. */
 function useSelectAll(data: readonly LoanRow[], { hasMore, canLoadMore, loadMany }: MoreLoans) {
   const { selection, ids } = useSelection();
   const [isRunning, setIsRunning] = useState(false);

@@ -69,7 +69,7 @@ export const loanListPage = (owner: Owner, view: Tab) =>
     const { filters, display } = myLoansSearchParamsCache.parse(searchParams);
     const { emptyDescription, ...tab } = TABS[view];
     const scope = scopeOf(owner, params);
-    // Taken once: another time would be another list than the one that the route has started.
+    // Read once: with another time, the page would ask for another list than the route has started to load.
     const nowTimestamp = view === "closed" ? Date.now() : undefined;
     const request = loanListRequest({ view, filters: getActiveLoanFilters(filters), display, nowTimestamp, scope });
     return (

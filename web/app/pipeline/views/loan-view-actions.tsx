@@ -16,7 +16,7 @@ interface LoanViewActionsProps {
   listHref: string;
 }
 
-/** Takes a view back: its filters can't be changed, and it stands in the tabs of everybody who has the list. */
+/** Deletes a view. Its filters can't be changed, and it stands in the tabs of everybody who has the list. */
 export function LoanViewActions({ view, listHref }: LoanViewActionsProps) {
   const { _id: ownId } = useFastQuery(api.organizationMemberships.getSelf, {});
   const { maySaveViewsForAnyTeam } = useRights();

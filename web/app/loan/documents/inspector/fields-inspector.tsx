@@ -110,7 +110,7 @@ function EntityChoice({
   onLinkEntity,
 }: { resolution: Resolution } & Pick<FieldsInspectorProps, "pendingAction" | "onLinkEntity">) {
   const { current, options, entityType } = resolution;
-  // Two jobs of one name are soon mistaken.
+  // Two jobs with the same name are easily confused.
   const [isChanging, setIsChanging] = useState(false);
   const [hasChosen, setHasChosen] = useState(false);
   /** What was chosen from is gone, and the focus with it. */

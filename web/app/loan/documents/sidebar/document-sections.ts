@@ -15,7 +15,7 @@ const PROCESSING_STAGES: readonly string[] = ["received", "hashing", "splitting"
 
 export const isProcessing = ({ stage }: DocumentWorkspaceEntry) => PROCESSING_STAGES.includes(stage ?? "");
 export const isUnmatched = (entry: DocumentWorkspaceEntry) => entry.kind === "logical_document" && entry.unmatched;
-/** By whomever: what doesn't matter for the loan needs nobody's eyes. */
+/** Whether a member still has to check the document. One that doesn't matter for the loan needs no check. */
 export const needsReview = (entry: DocumentWorkspaceEntry) =>
   entry.stage === "needs_review" && !(entry.kind === "logical_document" && entry.notRelevant);
 

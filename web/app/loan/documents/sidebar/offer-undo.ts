@@ -7,7 +7,7 @@ interface Ended {
   takeBack: () => void;
 }
 
-/** What is ended leaves its list: nobody would find it there to take the slip back. */
+/** An ended request leaves its list, where it could no longer be taken back. */
 export function offerUndo({ id, title, description, takeBack }: Ended): void {
   const onClick = () => {
     toastManager.close(id);

@@ -6,8 +6,8 @@ interface File {
 }
 
 /**
- * The file with one's own marks added. It is opened anew for that: in the one on screen the engine has written down how it
- * draws the marks that came with it, as it does with each that it opens by its address.
+ * The file with the member's own marks added. It is opened anew for that: into the copy on screen, the engine has
+ * written how it draws the marks that came with the file.
  */
 export async function copyWithMarks(
   engine: PdfEngine,

@@ -32,7 +32,7 @@ function useDocumentsInStep(
       if (url === openedWith.get(name)?.url || (url && !accepted.has(renditionKey) && isDrawnOn(name))) continue;
       files.current.delete(id);
       openedWith.delete(name);
-      // Of one that is still on its way the kit knows nothing to close, and it would stay in the engine.
+      // The kit can't close a document that is still loading; it would stay in the engine.
       void arrival.then(() => manager.closeDocument(name).wait(ignore, ignore));
     }
     for (const { id, name, url, renditionKey } of documents) {

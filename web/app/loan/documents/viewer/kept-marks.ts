@@ -40,8 +40,8 @@ function drawAgain(file: AnnotationScope, documentId: string): void {
 }
 
 /**
- * The kit forgets what was drawn on a file as soon as its tab or the page is left. Somebody who looks something up elsewhere
- * finds the marks again, on a newer version of the document too; "Undo" takes them back.
+ * The kit forgets what was drawn on a file as soon as its tab or the page is left. A member who looks something up
+ * elsewhere finds the marks again, on a newer version of the document too; "Undo" takes them back.
  */
 export function useKeptMarks(): void {
   const { provides: annotations } = useAnnotationCapability();

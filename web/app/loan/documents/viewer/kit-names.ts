@@ -1,6 +1,6 @@
 /**
- * A file's name in the kit, which also says which of the document's files it is. One that is closed stays there for another
- * moment, so each opening has a name of its own.
+ * A file's name in the kit, which also says which of the document's files it is. A closed file stays in the kit for
+ * another moment, so each opening has a name of its own.
  */
 export const nameInKit = (id: string, opening: number, renditionKey = "") => `${id}#${opening}#${renditionKey}`;
 export const isFileOf = (name: string, id: string) => name.startsWith(`${id}#`);

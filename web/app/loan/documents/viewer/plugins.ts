@@ -14,7 +14,7 @@ import { TilingPluginPackage } from "@embedpdf/plugin-tiling/react";
 import { ViewportPluginPackage } from "@embedpdf/plugin-viewport/react";
 import { ZoomMode, ZoomPluginPackage } from "@embedpdf/plugin-zoom/react";
 
-/** More tabs than anybody opens. Beyond the kit's own limit of ten a document would load for ever. */
+/** More tabs than a member opens. Beyond the kit's own limit of ten, a document would load for ever. */
 const MOST_DOCUMENTS = 100;
 
 /** Telephones make pages of their photos that are four feet wide. These have to fit in as well. */
@@ -37,7 +37,7 @@ export const createViewerPlugins = (author: string) => [
   createPluginRegistration(TilingPluginPackage),
   createPluginRegistration(AnnotationPluginPackage, {
     annotationAuthor: author,
-    // The file stays as it arrived. What is drawn here lies over it, and gets into a copy when somebody downloads one.
+    // The file stays as it arrived. Marks lie over it, and get into the copy that a member downloads.
     autoCommit: false,
     tools: [
       // Else other programs leave the mark out when they print.
