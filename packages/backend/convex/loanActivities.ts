@@ -9,6 +9,7 @@ import { findCaller } from "./lib/caller";
 import { shortFileUrl } from "./lib/files/files";
 import { internalQuery, memberAction, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
+import { waysOn } from "./lib/loan/loanPeople";
 import { threadItemOf } from "./lib/messages/threads";
 import { onePage } from "./lib/paging";
 import { findOwnRow } from "./lib/rows";
@@ -29,10 +30,13 @@ export const list = memberQuery({
   args: { loanKey: v.string(), paginationOpts: paginationOptsValidator },
   handler: async (ctx, { loanKey, paginationOpts }) => {
     const loan = await loanByKey(ctx, loanKey);
+    // What came with a number or address that was corrected since is none of the loan's.
+    const ways = await waysOn(ctx, loan._id);
     const result = await ctx.db
       .query("activities")
       .withIndex("by_loanId_happenedAt", (q) => q.eq("loanId", loan._id))
       .order("desc")
+      .filter((q) => q.or(...[undefined, ...ways].map((way) => q.eq(q.field("way"), way))))
       .paginate(paginationOpts);
     return { ...result, page: await Promise.all(result.page.map((activity) => activityRow(ctx, activity))) };
   },
@@ -50,7 +54,8 @@ export const get = memberQuery({
 async function ownActivity(ctx: MemberQueryCtx, activityId: string): Promise<Activity | null> {
   const activity = await findOwnRow(ctx, "activities", activityId);
   if (activity) await loanById(ctx, activity.loanId);
-  return activity;
+  const isCorrected = activity?.way && !(await waysOn(ctx, activity.loanId)).includes(activity.way);
+  return isCorrected ? null : activity;
 }
 
 async function activityRow(ctx: MemberQueryCtx, activity: Activity, { whole = false } = {}) {
@@ -120,6 +125,8 @@ async function entityRow(ctx: MemberQueryCtx, entity: Activity["entities"][numbe
   switch (entity.kind) {
     case "sms": {
       const message = await ctx.db.get(entity.messageId);
+      const conversation = entity.isPrivate && message && (await ctx.db.get(message.conversationId));
+      if (conversation && conversation.ownerMembershipId !== ctx.caller.membership._id) return null;
       const text = message?.body ?? "";
       const body = whole ? text : undefined;
       return message && { kind: "sms" as const, preview: previewOf(text), isCut: isCut(text), body };
@@ -134,6 +141,7 @@ async function entityRow(ctx: MemberQueryCtx, entity: Activity["entities"][numbe
     }
     case "call": {
       const call = await ctx.db.get(entity.callId);
+      if (!mayHear(ctx, entity, call)) return null;
       const recordings = recordingsOf(call).map(({ id, status }) => ({ id, status }));
       return (
         call && {
@@ -159,10 +167,14 @@ const recordingsOf = (
   ...(call?.voicemailKey ? [{ id: call.voicemailKey, storageKey: call.voicemailKey, status: "completed" }] : []),
 ];
 
+const mayHear = ({ caller }: MemberQueryCtx, { isPrivate }: { isPrivate?: true }, call: Doc<"phoneCalls"> | null) =>
+  !isPrivate || [call?.membershipId, ...(call?.handedOnBy ?? [])].includes(caller.membership._id);
+
 async function callOf(ctx: MemberQueryCtx, activityId: string) {
   const activity = await ownActivity(ctx, activityId);
   const entity = activity?.entities[0];
-  return entity?.kind === "call" ? ctx.db.get(entity.callId) : null;
+  const call = entity?.kind === "call" ? await ctx.db.get(entity.callId) : null;
+  return entity && mayHear(ctx, entity, call) ? call : null;
 }
 
 export const recordings = memberQuery({

@@ -803,7 +803,7 @@ test("a word in the text says what comes back", async () => {
   expect(await nora.query(api.inbox.getUnreadCount, {})).toBe(0);
 });
 
-test("what somebody wrote before they had a loan stands in its log", async () => {
+test("that somebody wrote before they had a loan stands in its log", async () => {
   const { backend, company, nora, settle, send, receive } = await open();
   const enter = async (mobilePhone: string, email = "") => {
     await nora.mutation(api.loans.create, {
@@ -832,7 +832,7 @@ test("what somebody wrote before they had a loan stands in its log", async () =>
 
   const letter = { from: "Ben@example.com", subject: "My paystub", message: "Here it is." };
   await backend.mutation(internal.smsSandbox.mail, { ...letter, attachments: ["paystub.pdf"] });
-  expect(await enter("", "ben@example.com")).toEqual(["contacted", "person sent an email"]);
+  expect(await enter("", "ben@example.com")).toEqual(["contacted", "person wrote to Nora"]);
   const { _id: threadId } = (await backend.run((ctx) => ctx.db.query("emailThreads").first()))!;
   const letters = { threadId, paginationOpts: { cursor: null, numItems: 5 } };
   expect((await nora.query(api.emailThreads.listMessages, letters)).page, "can go to the documents").toMatchObject([
@@ -844,7 +844,7 @@ test("what somebody wrote before they had a loan stands in its log", async () =>
     const ben = (await ctx.db.query("loanPeople").order("desc").first())!;
     await ctx.db.patch(ben._id, { email: "cara@example.com" });
     const thread = await ctx.db.query("emailThreads").order("desc").first();
-    expect(thread, "who is entered later").toMatchObject({ loanId: ben.loanId, contactId: ben.contactId });
+    expect(thread, "who is entered later").toMatchObject({ contactId: ben.contactId });
   });
 });
 
@@ -865,6 +865,6 @@ test("who writes from a new telephone or address is told of on their loan once t
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
   expect(log.filter((entry) => entry.loanId === loanId && entry.event.kind === "messaged")).toMatchObject([
     { actionText: "sent a text", actor: { kind: "person" } },
-    { actionText: "sent an email", actor: { kind: "person" } },
+    { actionText: "wrote to Nora", actor: { kind: "person" } },
   ]);
 });

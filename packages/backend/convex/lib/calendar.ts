@@ -9,7 +9,7 @@ import { personAt } from "./calls/parties";
 import { ownAddresses } from "./connections/accounts";
 import { withoutTriggers } from "./batch";
 import { stopOutreach } from "./engagement/stopRules";
-import { wayOf } from "./loan/loanPeople";
+import { wayOf, waysOn } from "./loan/loanPeople";
 import { visibleContact } from "./loan/visiblePeople";
 import { without } from "./rows";
 
@@ -93,7 +93,11 @@ export function isAccepted({ is_cancelled, attendees = [] }: CalendarEvent, addr
 }
 
 /** Lists show with a loan when its borrower is met next, which may end sequences. Passing time is no change of the loan. */
-export async function renewNextAppointment(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
+export async function renewNextAppointment(
+  ctx: MutationCtx,
+  loanId: Id<"newLoans">,
+  { endsOutreach = true } = {},
+): Promise<void> {
   let nextAppointmentAt: number | undefined;
   for await (const { membershipId, event, startsAt } of comingFor(ctx, loanId)) {
     const member = await ctx.db.get(membershipId);
@@ -102,14 +106,23 @@ export async function renewNextAppointment(ctx: MutationCtx, loanId: Id<"newLoan
     break;
   }
   const loan = (await ctx.db.get(loanId))!;
-  await withoutTriggers(ctx).db.patch(loanId, { nextAppointmentAt });
-  await stopOutreach(ctx, { ...loan, nextAppointmentAt }, loan);
+  if (loan.nextAppointmentAt !== nextAppointmentAt) await withoutTriggers(ctx).db.patch(loanId, { nextAppointmentAt });
+  if (endsOutreach) await stopOutreach(ctx, { ...loan, nextAppointmentAt }, loan);
 }
 
-const comingFor = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
-  ctx.db
+async function* comingFor(ctx: QueryCtx, loanId: Id<"newLoans">): AsyncGenerator<Doc<"calendarEvents">> {
+  const coming = ctx.db
     .query("calendarEvents")
     .withIndex("by_loanId_startsAt", (q) => q.eq("loanId", loanId).gte("startsAt", Date.now()));
+  for await (const row of coming) if (await isOfLoan(ctx, row)) yield row;
+}
+
+/** Whether an appointment was made from its loan, or one of its people still stands there. */
+export async function isOfLoan(ctx: QueryCtx, { loanId, creationRequestId, event }: Doc<"calendarEvents">) {
+  if (!loanId || creationRequestId) return loanId !== undefined;
+  const ways = await waysOn(ctx, loanId);
+  return [event.organizer, ...(event.attendees ?? [])].some(({ email }) => ways.includes(wayOf(email)));
+}
 
 /** More meetings than anybody has before them. */
 export const COMING = 500;
@@ -123,7 +136,10 @@ export async function appointmentsOf(
     .query("calendarEvents")
     .withIndex("by_membershipId_startsAt", (q) => q.eq("membershipId", membershipId).gte("startsAt", Date.now()))
     .take(COMING);
-  return coming.flatMap(({ loanId, ...row }) => (loanId && !row.event.is_cancelled ? [{ ...row, loanId }] : []));
+  const found = [];
+  for (const row of coming)
+    if (row.loanId && !row.event.is_cancelled && (await isOfLoan(ctx, row))) found.push({ ...row, loanId: row.loanId });
+  return found;
 }
 
 /** A member who has left was to meet a loan's borrower: the loan's present officer takes over the appointment. */
@@ -131,12 +147,12 @@ export async function takeOverAppointments(ctx: MutationCtx, loanId: Id<"newLoan
   const officerId = (await ctx.db.get(loanId))?.assignedLoanOfficerId;
   const officer = officerId && (await ctx.db.get(officerId));
   if (!officer || !worksHere(officer)) return;
-  for (const { _id, membershipId, event } of await comingFor(ctx, loanId).collect()) {
+  for await (const { _id, membershipId, event, isEarlier } of comingFor(ctx, loanId)) {
     const holder = await ctx.db.get(membershipId);
     if (!holder || worksHere(holder) || event.is_cancelled) continue;
     const syncError = `This was ${holder.fullName}'s appointment. Add it to your own calendar.`;
     // Of an appointment that the former officer kept private, the next one learns whom to meet, and when.
-    const kept = event.is_private && {
+    const kept = (event.is_private || isEarlier) && {
       event: { ...event, title: "", location: undefined },
       markdown: undefined,
       notes: undefined,

@@ -6,6 +6,7 @@ import {
   COMING,
   contactsAmong,
   eventOf,
+  isOfLoan,
   momentOf,
   renewNextAppointment,
   timesOf,
@@ -13,7 +14,7 @@ import {
 import { ownAddresses } from "./connections/accounts";
 import { tellChange } from "./invitations";
 import { recordActivity } from "./loan/activity";
-import { personOf, wayOf } from "./loan/loanPeople";
+import { personOf, wayOf, waysOn } from "./loan/loanPeople";
 import { whoSeesTo } from "./organization/takeOver";
 
 type Row = Doc<"calendarEvents">;
@@ -44,7 +45,7 @@ export async function receiveEvent(
   };
   const id = known?._id ?? (await ctx.db.insert("calendarEvents", { orgId, membershipId, ...changes }));
   if (known) await ctx.db.patch(known._id, changes);
-  if (known?.loanId) await renewNextAppointment(ctx, known.loanId);
+  if (known?.loanId && (await isOfLoan(ctx, known))) await renewNextAppointment(ctx, known.loanId);
   else await joinLoan(ctx, (await ctx.db.get(id))!);
   if (!known) return;
   await tellChange(ctx, known, timeZone);
@@ -69,14 +70,15 @@ export async function takeInMeetings(
     .take(COMING);
   for (const row of meetings) {
     const people = peopleOf(row.event);
-    if (row.loanId || !people.some((one) => wayOf(one.email) === address)) continue;
+    if (!people.some((one) => wayOf(one.email) === address) || (await isOfLoan(ctx, row))) continue;
     const contactIds = await contactsAmong(ctx, member, people);
     await ctx.db.patch(row._id, { contactIds });
-    await joinLoan(ctx, { ...row, contactIds });
+    await joinLoan(ctx, { ...row, contactIds, isEarlier: true });
   }
 }
 
-const titleOf = ({ title, is_private }: CalendarEvent) => (is_private ? "an appointment" : `"${title}"`);
+const titleOf = ({ event: { title, is_private }, isEarlier }: Pick<Row, "event" | "isEarlier">) =>
+  is_private || isEarlier ? "an appointment" : `"${title}"`;
 
 /**
  * The loan's log said that it was scheduled: colleagues rely on that. A guest who takes it off their own calendar
@@ -85,7 +87,7 @@ const titleOf = ({ title, is_private }: CalendarEvent) => (is_private ? "an appo
 async function noteCanceled(
   ctx: MutationCtx,
   { userId }: Doc<"organizationMemberships">,
-  { loanId, membershipId, event: before }: Row,
+  { loanId, membershipId, event: before, isEarlier }: Row,
   event: CalendarEvent,
 ): Promise<void> {
   const loan = event.is_cancelled && !before.is_cancelled && loanId && (await ctx.db.get(loanId));
@@ -93,7 +95,7 @@ async function noteCanceled(
   await recordActivity(ctx, {
     loan,
     actor: { kind: "member", membershipId },
-    actionText: `canceled ${titleOf(event)}`,
+    actionText: `canceled ${titleOf({ event, isEarlier })}`,
     event: { kind: "appointmentCanceled" },
   });
 }
@@ -114,7 +116,7 @@ async function loanToMeetFor(
 
 /** An officer's meeting with a borrower belongs to their loan. Other members' meetings are private. */
 async function joinLoan(ctx: MutationCtx, row: Row): Promise<void> {
-  const { _id, membershipId, event, startsAt } = row;
+  const { _id, membershipId, event, startsAt, isEarlier } = row;
   const loan = event.is_cancelled ? undefined : await loanToMeetFor(ctx, row);
   if (!loan) return;
   // A colleague may have made it from the loan.
@@ -122,13 +124,14 @@ async function joinLoan(ctx: MutationCtx, row: Row): Promise<void> {
     .query("calendarEvents")
     .withIndex("by_loanId_startsAt", (q) => q.eq("loanId", loan._id).eq("startsAt", startsAt))
     .first();
-  await ctx.db.patch(_id, { loanId: loan._id });
+  await ctx.db.patch(_id, { loanId: loan._id, isEarlier });
   if (!told && startsAt > Date.now())
     await recordActivity(ctx, {
       loan,
       actor: { kind: "member", membershipId },
-      actionText: `scheduled ${titleOf(event)}`,
+      actionText: `scheduled ${titleOf(row)}`,
       event: { kind: "appointmentScheduled" },
+      way: (await waysOn(ctx, loan._id)).find((way) => peopleOf(event).some(({ email }) => wayOf(email) === way)),
     });
   await renewNextAppointment(ctx, loan._id);
 }

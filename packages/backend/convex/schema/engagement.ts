@@ -223,6 +223,8 @@ export const engagementTables = {
     /** The member's own notes in this program. */
     notes: v.optional(v.string()),
     loanId: v.optional(vLoanId),
+    /** It was made before one of its people stood on the loan: colleagues there learn its time, and no title. */
+    isEarlier: v.optional(v.literal(true)),
     appId: v.optional(v.string()),
     createdByMembershipId: v.optional(vMembershipId),
     creationRequestId: v.optional(v.string()),

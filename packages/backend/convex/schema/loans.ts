@@ -133,15 +133,16 @@ const vActivityEvent = v.union(
   v.object({ kind: v.string() }),
 );
 
+/**
+ * Only the member who had the message or call reads its words: a letter to a member who isn't the loan's officer, or
+ * what came before the borrower's number or address stood on the loan.
+ */
+const isPrivate = v.optional(v.literal(true));
+
 const vActivityEntity = v.union(
-  v.object({ kind: v.literal("sms"), messageId: v.id("smsMessages") }),
-  v.object({
-    kind: v.literal("email"),
-    messageId: v.id("emailMessages"),
-    /** A letter between the borrower and a member who isn't the loan's officer: others don't read its words. */
-    isPrivate: v.optional(v.literal(true)),
-  }),
-  v.object({ kind: v.literal("call"), callId: v.id("phoneCalls") }),
+  v.object({ kind: v.literal("sms"), messageId: v.id("smsMessages"), isPrivate }),
+  v.object({ kind: v.literal("email"), messageId: v.id("emailMessages"), isPrivate }),
+  v.object({ kind: v.literal("call"), callId: v.id("phoneCalls"), isPrivate }),
 );
 
 const activityFields = {
@@ -153,6 +154,8 @@ const activityFields = {
   event: vActivityEvent,
   entities: v.array(vActivityEntity),
   mergeKey: v.optional(v.string()),
+  /** The number or address by which it came to the loan: the log leaves it out once that is corrected. */
+  way: v.optional(v.string()),
 };
 
 export const loanTables = {
@@ -258,7 +261,8 @@ export const loanTables = {
 
   activities: defineTable(activityFields)
     .index("by_loanId_happenedAt", ["loanId", "happenedAt"])
-    .index("by_loanId_mergeKey", ["loanId", "mergeKey"]),
+    .index("by_loanId_mergeKey", ["loanId", "mergeKey"])
+    .index("by_loanId_way", ["loanId", "way"]),
 
   explanationRequests: defineTable({
     orgId: vOrgId,

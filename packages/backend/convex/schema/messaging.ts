@@ -202,6 +202,8 @@ export const messagingTables = {
     contactId: v.optional(v.id("contacts")),
     /** An unknown sender's address in small letters, by which the thread is found. */
     strangerAddress: v.optional(v.string()),
+    /** Whose letters they were until the address was corrected: one that is put back finds them again. */
+    correctedFrom: v.optional(v.object({ contactId: v.id("contacts"), loanId: v.optional(vLoanId) })),
     loanId: v.optional(vLoanId),
   })
     .index("by_orgId_contactId_topic", ["orgId", "contactId", "topic"])

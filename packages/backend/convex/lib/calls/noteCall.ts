@@ -2,7 +2,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
-import { peopleOf } from "../loan/loanPeople";
+import { peopleOf, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 
 type Call = Doc<"phoneCalls">;
@@ -15,8 +15,11 @@ async function callerOn(ctx: QueryCtx, loan: Loan, { from, displayName }: Call):
   return person ? { kind: "person", personId: person._id } : { kind: "system", label: displayName ?? from };
 }
 
-/** Writes a call that is over into its loan's log, with its outcome. */
-export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promise<void> {
+/**
+ * Writes a call that is over into its loan's log, with its outcome. Of an earlier one than the loan only its member hears
+ * the recording.
+ */
+export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call, isPrivate?: true): Promise<void> {
   const { _id: callId, startedAt, handedOnBy = [], membershipId, terminalStatus, answeredBy } = call;
   if (startedAt === undefined) return;
   const isInbound = call.direction === "inbound";
@@ -29,8 +32,10 @@ export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promis
     actor: isInbound ? await callerOn(ctx, loan, call) : { kind: "member", membershipId: first! },
     actionText: `called ${called}${others.length > 0 ? `, handed on to ${others.join(" and ")}` : ""}`,
     event: { kind: "called" },
-    entities: [{ kind: "call", callId }],
+    entities: [{ kind: "call", callId, ...(isPrivate && { isPrivate }) }],
     happenedAt: startedAt,
+    // A call that was dialed from the loan stays the loan's.
+    way: isInbound || !call.loanId ? wayOf(call.externalNumber ?? "") || undefined : undefined,
   });
   // A borrower who rings us counts as contacted, whether or not we took the call; a machine that answers us doesn't.
   const isAnswer = isInbound || (terminalStatus === "completed" && !answeredBy);
@@ -41,13 +46,14 @@ export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call): Promis
 const LATEST = 20;
 
 /**
- * Members often talk first and enter the loan afterwards: it gets the calls that they had, or still have, with its
- * borrower.
+ * Members often talk first and enter the loan afterwards: its log then says that they talked. One that still goes on finds
+ * the loan by itself when it ends.
  */
 export async function takeInCalls(
   ctx: MutationCtx,
   membershipId: Id<"organizationMemberships">,
   { loanId, orgId, mobilePhone }: Doc<"loanPeople">,
+  findTold: () => Promise<ReadonlySet<string>>,
 ): Promise<void> {
   const number = parseAnyPhone(mobilePhone ?? "")?.e164;
   const calls = await ctx.db
@@ -55,9 +61,9 @@ export async function takeInCalls(
     .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
     .order("desc")
     .take(LATEST);
-  for (const call of calls.toReversed()) {
-    if (!number || call.loanId || call.externalNumber !== number) continue;
-    await ctx.db.patch(call._id, { loanId });
-    if (call.status === "completed") await noteCall(ctx, { _id: loanId, orgId }, call);
-  }
+  const earlier = calls.filter((call) => call.externalNumber === number && !call.loanId && call.status === "completed");
+  const told = number && earlier.length > 0 ? await findTold() : new Set();
+  if (!number) return;
+  for (const call of earlier.toReversed())
+    if (!told.has(call._id)) await noteCall(ctx, { _id: loanId, orgId }, call, true);
 }

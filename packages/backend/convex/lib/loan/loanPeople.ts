@@ -15,6 +15,12 @@ export function peopleOf(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"lo
     .collect();
 }
 
+/** The numbers and addresses that stand on the loan. */
+export const waysOn = async (ctx: QueryCtx, loanId: Id<"newLoans">): Promise<string[]> =>
+  (await peopleOf(ctx, loanId))
+    .flatMap(({ email, mobilePhone, homePhone }) => [email, mobilePhone, homePhone])
+    .flatMap((way) => (way ? [wayOf(way)] : []));
+
 /** The one borrower to whom a loan's messages and calls go. */
 export const primaryBorrower = <Someone extends Pick<Person, "borrower">>(people: readonly Someone[]) =>
   people.find(({ borrower }) => borrower?.isPrimary) ?? people.find(({ borrower }) => borrower);

@@ -3,9 +3,14 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { takeInCalls } from "../calls/noteCall";
 import { takeInLetters } from "../messages/takeInLetters";
 import { takeInTexts } from "../messages/takeInTexts";
+import { renewNextAppointment } from "../calendar";
 import { takeInMeetings } from "../receiveEvent";
+import { waysOn, wayOf } from "./loanPeople";
 
 type Person = Doc<"loanPeople">;
+type Ways = Pick<Person, "email" | "mobilePhone" | "homePhone">;
+
+const DAY = 86_400_000;
 
 /**
  * Members often talk, write and agree on a meeting before they enter the loan, its next borrower or a new number: the
@@ -15,12 +20,13 @@ export async function takeInEarlier(
   ctx: MutationCtx,
   member: Doc<"organizationMemberships">,
   person: Person,
-  before?: Pick<Person, "mobilePhone" | "email">,
+  before?: Ways,
 ): Promise<void> {
   const { mobilePhone, email } = person;
   const told = () => messagesInLog(ctx, person.loanId);
+  if (before) await followCorrection(ctx, person, before);
   if (mobilePhone && mobilePhone !== before?.mobilePhone) {
-    await takeInCalls(ctx, member._id, person);
+    await takeInCalls(ctx, member._id, person, told);
     await takeInTexts(ctx, member._id, person, told);
   }
   if (email && email !== before?.email) {
@@ -29,11 +35,52 @@ export async function takeInEarlier(
   }
 }
 
+/** By then a wrong address has been noticed: an older one was the borrower's, who has another one now. */
+const LONGEST_SLIP = 14 * DAY;
+
+/** More than a borrower writes. */
+const MOST = 1000;
+
+const CONTACTS = new Set(["messaged", "called"]);
+
+/**
+ * What came to the loan with a number or address is none of the loan's once that is corrected. Its log leaves such entries
+ * out by itself, and shows them again when the address is put back.
+ */
+export async function followCorrection(
+  ctx: MutationCtx,
+  { loanId, ...now }: Pick<Person, "loanId" | keyof Ways>,
+  before: Ways,
+): Promise<void> {
+  const standing = new Set(await waysOn(ctx, loanId));
+  const changed = (["email", "mobilePhone", "homePhone"] as const).flatMap((field) =>
+    now[field] === before[field] ? [] : [now[field], before[field]],
+  );
+  let isLogChanged = false;
+  for (const way of new Set(changed.flatMap((one) => (one ? [wayOf(one)] : [])))) {
+    const entries = ctx.db.query("activities").withIndex("by_loanId_way", (q) => q.eq("loanId", loanId).eq("way", way));
+    const first = await entries.first();
+    if (!first) continue;
+    if (standing.has(way) || Date.now() - first._creationTime < LONGEST_SLIP) isLogChanged = true;
+    else for (const { _id } of await entries.take(MOST)) await ctx.db.patch(_id, { way: undefined });
+  }
+  if (now.email !== before.email) await renewNextAppointment(ctx, loanId, { endsOutreach: false });
+  if (!isLogChanged) return;
+  const log = ctx.db.query("activities").withIndex("by_loanId_happenedAt", (q) => q.eq("loanId", loanId));
+  for await (const { way, event, happenedAt: lastContactedAt } of log.order("desc")) {
+    if (!CONTACTS.has(event.kind) || (way !== undefined && !standing.has(way))) continue;
+    return ctx.db.patch(loanId, { lastContactedAt });
+  }
+  await ctx.db.patch(loanId, { lastContactedAt: undefined });
+}
+
 /** A number or address may be changed and put back. */
 async function messagesInLog(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Set<string>> {
   const log = await ctx.db
     .query("activities")
     .withIndex("by_loanId_happenedAt", (q) => q.eq("loanId", loanId))
     .collect();
-  return new Set(log.flatMap(({ entities }) => entities.flatMap((one) => ("messageId" in one ? one.messageId : []))));
+  return new Set(
+    log.flatMap(({ entities }) => entities.map((one) => ("messageId" in one ? one.messageId : one.callId))),
+  );
 }

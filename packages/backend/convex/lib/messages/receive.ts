@@ -6,7 +6,7 @@ import { numberRow } from "../calls/numberPools";
 import { arrivalAt } from "../calls/parties";
 import { handleReply } from "../engagement/replies";
 import { recordActivity } from "../loan/activity";
-import { personWith } from "../loan/loanPeople";
+import { personWith, wayOf } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
 import { cutText } from "../text";
 import { findByRecipients, isRecipient, participantsOf } from "./conversationRows";
@@ -93,7 +93,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     const about = { ...payload, teamIdentifier, loanNumber: Number(loanNumber) };
     await notify(ctx, { membershipIds: [officerId], payload: about, subjectId: conversation._id, loan });
   }
-  if (loan) await writeIntoLog(ctx, loan, message, sender);
+  if (loan) await writeIntoLog(ctx, loan, message, sender, before !== undefined && conversation.loanId === loan._id);
   const heard = { orgId, from, toId: owner._id, medium: "sms", text: words || "Sent a file." } as const;
   await handleReply(ctx, { ...heard, loan, beforeId: before?._id });
 }
@@ -135,6 +135,7 @@ async function writeIntoLog(
   loan: Doc<"newLoans">,
   message: Doc<"smsMessages">,
   { phoneNumber, name }: Doc<"smsParticipants">,
+  isAnswer: boolean,
 ): Promise<void> {
   const person = await personWith(ctx, loan._id, phoneNumber);
   await recordActivity(ctx, {
@@ -143,5 +144,6 @@ async function writeIntoLog(
     actionText: "sent a text",
     event: { kind: "messaged" },
     entities: [{ kind: "sms", messageId: message._id }],
+    way: person && !isAnswer ? wayOf(phoneNumber) : undefined,
   });
 }

@@ -72,6 +72,7 @@ export async function keepSentLetter(ctx: MutationCtx, sent: SentLetter): Promis
       actionText: `emailed ${name}`,
       at,
       privateTo: isOfLoan ? undefined : name,
+      way: wayOf(address),
     });
     if (isOfLoan) await noteContact(ctx, loan._id, at, "attempted");
   }

@@ -4,27 +4,57 @@ import { isUnproven, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { whoSeesTo } from "../organization/takeOver";
 import { logLetter } from "./logLetter";
-import { threadItemOf, lettersOf } from "./threads";
+import { correspondentOf, threadItemOf, lettersOf } from "./threads";
 
 const LATEST = 20;
 
-/** Who stands on a loan is no stranger any more: what came with their letters can be filed there. A form proves nothing. */
+/**
+ * The sender of earlier letters stands on a loan now: their member can answer by text, and file what came with them. A
+ * form proves nothing. The letters stay the member's own.
+ */
 export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): Promise<void> {
-  const { orgId, contactId, loanId, email = "" } = person;
+  const { orgId, contactId, email = "" } = person;
   const address = wayOf(email);
   if (!address || isUnproven(person, address)) return;
   const threads = await ctx.db
     .query("emailThreads")
     .withIndex("by_orgId_strangerAddress_topic", (q) => q.eq("orgId", orgId).eq("strangerAddress", address))
     .take(LATEST);
-  const officer = threads.length > 0 && (await whoSeesTo(ctx, { orgId, loan: await ctx.db.get(loanId) }));
-  for (const { _id } of threads) {
-    const isOfLoan = officer && (await threadItemOf(ctx, officer._id, _id)) !== null;
-    await ctx.db.patch(_id, { contactId, loanId: isOfLoan ? loanId : undefined, strangerAddress: undefined });
+  for (const { _id, correctedFrom } of threads) {
+    const loanId = correctedFrom?.contactId === contactId ? correctedFrom.loanId : undefined;
+    await ctx.db.patch(_id, { contactId, loanId, strangerAddress: undefined, correctedFrom: undefined });
   }
 }
 
-/** A borrower may write to a member before their loan is entered: its log then gets what was said. */
+/**
+ * The address was corrected: letters from it are a stranger's again. Answers to what left from here for the loan stay the
+ * loan's, where a refusal is understood.
+ */
+export async function releaseLetters(
+  ctx: MutationCtx,
+  { orgId, contactId, email = "" }: Doc<"loanPeople">,
+): Promise<void> {
+  const strangerAddress = wayOf(email);
+  if (!strangerAddress) return;
+  const threads = await ctx.db
+    .query("emailThreads")
+    .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
+    .collect();
+  for (const { _id, loanId, latestMessage } of threads) {
+    if (correspondentOf(latestMessage) !== strangerAddress) continue;
+    const sent = await lettersOf(ctx, _id)
+      .filter((q) => q.neq(q.field("clientMessageId"), undefined))
+      .first();
+    if (sent) continue;
+    const correctedFrom = { contactId, loanId };
+    await ctx.db.patch(_id, { contactId: undefined, loanId: undefined, strangerAddress, correctedFrom });
+  }
+}
+
+/**
+ * A borrower may write to a member before their loan is entered: its log then says that they did. The words stay with the
+ * member.
+ */
 export async function takeInLetters(
   ctx: MutationCtx,
   { _id: membershipId, fullName }: Doc<"organizationMemberships">,
@@ -35,15 +65,16 @@ export async function takeInLetters(
     .query("emailThreads")
     .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
     .take(LATEST);
-  const letters: (Doc<"emailMessages"> & { isOfLoan: boolean })[] = [];
-  for (const { _id: threadId, loanId: about } of threads) {
+  const letters: Doc<"emailMessages">[] = [];
+  for (const { _id: threadId } of threads) {
     if (!(await threadItemOf(ctx, membershipId, threadId))) continue;
     for (const letter of await lettersOf(ctx, threadId).take(LATEST))
-      if (wayOf(letter.from.address) === wayOf(email)) letters.push({ ...letter, isOfLoan: about === loanId });
+      if (wayOf(letter.from.address) === wayOf(email)) letters.push(letter);
   }
   // An address is stored while it is typed: most letters of it change nothing here.
   const told = letters.length > 0 ? await findTold() : new Set();
-  for (const { _id: messageId, timestamp, isOfLoan } of letters) {
+  const officer = await whoSeesTo(ctx, { orgId, loan: await ctx.db.get(loanId) });
+  for (const { _id: messageId, timestamp } of letters) {
     if (told.has(messageId)) continue;
     const at = Date.parse(timestamp);
     await logLetter(ctx, {
@@ -52,8 +83,9 @@ export async function takeInLetters(
       actor: { kind: "person", personId },
       actionText: "sent an email",
       at,
-      privateTo: isOfLoan ? undefined : fullName,
+      privateTo: fullName,
+      way: wayOf(email),
     });
-    if (isOfLoan) await noteContact(ctx, loanId, at, "contacted");
+    if (officer?._id === membershipId) await noteContact(ctx, loanId, at, "contacted");
   }
 }

@@ -9,10 +9,7 @@ import { namesOf } from "./conversations";
 
 const LATEST = 20;
 
-/**
- * A borrower may text before their loan is entered: its log then gets what was said, also for the members who work on
- * it next.
- */
+/** A borrower may text before their loan is entered: its log then says that they did. The words stay with the member. */
 export async function takeInTexts(
   ctx: MutationCtx,
   membershipId: Id<"organizationMemberships">,
@@ -34,8 +31,9 @@ export async function takeInTexts(
       actor: isTheirs ? { kind: "person", personId } : { kind: "member", membershipId },
       actionText: isTheirs ? "sent a text" : `texted ${namesOf(people)}`,
       event: { kind: "messaged" },
-      entities: [{ kind: "sms", messageId }],
+      entities: [{ kind: "sms", messageId, isPrivate: true }],
       happenedAt,
+      way: number,
     });
     await noteContact(ctx, loanId, happenedAt, isTheirs ? "contacted" : "attempted");
   }
