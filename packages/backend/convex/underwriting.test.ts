@@ -77,7 +77,7 @@ async function openLoan(taxNumbers = ["900-45-6123"], { scenarioName = "30 Years
       .collect();
     for (const { _id: personId } of rows) {
       const owner = { loanId, personId, updatedAt: 0 };
-      const address = { addressLine1: "9 Calder St", city: "Richmond", stateCode: "va", postalCode: "23220" };
+      const address = { addressLine1: "137 Larkfield Avenue", city: "Richmond", stateCode: "va", postalCode: "23220" };
       const home = { address, residencyType: "Current" as const, residencyBasisType: "Own" as const };
       await ctx.db.insert("loanPersonResidences", { ...owner, ...home, reportedDurationMonths: 30 });
       await ctx.db.insert("loanPersonDeclarations", { ...owner, citizenshipResidencyType: "USCitizen" });
@@ -404,7 +404,7 @@ test("only an answer of the gateway settles an order", async () => {
   }
   const asked = [`https://credit.example/orders/${id}`, "GET", undefined];
   expect(calls).toEqual([["https://credit.example/orders", "POST", id], asked, asked]);
-  const home = { street: "9 Calder St", city: "Richmond", state: "va", zip: "23220" };
+  const home = { street: "137 Larkfield Avenue", city: "Richmond", state: "va", zip: "23220" };
   expect(sent).toMatchObject([{ borrowers: [{ name: "Ada Thornquist", address: home }] }]);
 });
 

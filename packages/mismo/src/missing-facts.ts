@@ -1,3 +1,4 @@
+import { isOtherHouse } from "@velto/utils/same-address";
 import { splitTitle, titleWords } from "@velto/utils/title";
 import { GIFTS, LIENS } from "./agency-kinds";
 import { LIEN } from "./deal";
@@ -48,6 +49,42 @@ function borrowerFacts(borrower: Item<"borrowers">): Fact[] {
   ];
 }
 
+type House = NonNullable<LoanFile["properties"]>[number];
+
+const placeIn = ({
+  streetAddress,
+  city,
+  state,
+  zip,
+}: Partial<Pick<House, "streetAddress" | "city" | "state" | "zip">>) => ({
+  street: streetAddress,
+  city,
+  state,
+  zip,
+});
+
+/** Whether a borrower lives in a home of their own that isn't among the real estate: a mortgage may rest on it. */
+const hasUnlistedHome = ({ borrowers = [], properties = [] }: LoanFile) =>
+  borrowers
+    .flatMap(({ residences = [] }) => residences)
+    .filter(({ residencyType, residencyBasisType }) => residencyType !== "Prior" && residencyBasisType === "Own")
+    .some((home) => home.streetAddress && properties.every((house) => isOtherHouse(placeIn(house), placeIn(home))));
+
+/** First mortgages on the home that a new first mortgage would leave beside it. */
+function leftBeside({ loanSetup: terms = {}, properties = [], debts = [], relationships = [] }: LoanFile) {
+  if (!terms.refiOrPurchase?.startsWith("refi") || (terms.lienPriorityType ?? "FirstLien") !== "FirstLien") return [];
+  const home = properties.find(({ isSubjectProperty }) => isSubjectProperty)?.sourceLabel;
+  return debts.filter(
+    ({ sourceLabel, type, balance = 0, isBeingPaidOff, subjectLoanResubordination }) =>
+      type === "MortgageLoan" &&
+      balance > 0 &&
+      !isBeingPaidOff &&
+      !subjectLoanResubordination &&
+      home !== undefined &&
+      relationships.some((link) => link.type === LIEN && link.from === home && link.to === sourceLabel),
+  );
+}
+
 /** The missing facts without which the agencies judge no loan, by the page that asks for them. */
 export function missingFacts(file: LoanFile): Place[] {
   const { borrowers = [], assets = [], properties = [], expenses = [], relationships = [] } = file;
@@ -56,9 +93,15 @@ export function missingFacts(file: LoanFile): Place[] {
   const isLien = ({ type = "" }: Item<"debts">) => LIENS.includes(type);
   const hasHome = ({ sourceLabel }: Item<"debts">) =>
     relationships.some(({ type, to }) => type === LIEN && to === sourceLabel);
-  const homeless = debts
-    .filter((debt) => isLien(debt) && !hasHome(debt))
-    .map(({ holderName }) => titleWords(holderName));
+  const homeless = debts.filter((debt) => isLien(debt) && !hasHome(debt));
+  // A house has to be listed before it can be chosen. A second mortgage may also rest on the home that is bought.
+  const first = homeless.filter(({ paymentIncludesTaxesInsurance }) => paymentIncludesTaxesInsurance !== false);
+  const isMortgaged = ({ sourceLabel }: House) =>
+    relationships.some(({ type, from }) => type === LIEN && from === sourceLabel);
+  const livesElsewhere = hasUnlistedHome(file);
+  const free = properties.filter((house) => !isMortgaged(house) && !(house.isSubjectProperty && livesElsewhere));
+  const ofUnlisted = first.length > free.length ? first : [];
+  const namesOf = (rows: typeof debts) => rows.map(({ holderName }) => titleWords(holderName));
   const endless = debts.filter((debt) => !isLien(debt) && debt.remainingTermMonths === undefined);
   const endlessExpenses = expenses.filter(({ remainingTermMonths }) => remainingTermMonths === undefined);
   const unexplained = assets.filter(({ type = "", fundsSourceType }) => GIFTS.includes(type) && !fundsSourceType);
@@ -75,8 +118,7 @@ export function missingFacts(file: LoanFile): Place[] {
     placeOf("Real Estate", [
       ["value", home.estimatedValue || home.purchasePrice],
       ["property type & units", home.numberOfUnits],
-      // Without another house on record there is none to choose.
-      unknownOf("mortgaged home", properties.length === 0 ? homeless : []),
+      unknownOf("mortgaged home", namesOf(ofUnlisted)),
     ]),
     placeOf("Borrowers", [["a borrower", borrowers.length > 0]]),
     ...borrowers.map((borrower, index) => {
@@ -87,7 +129,8 @@ export function missingFacts(file: LoanFile): Place[] {
       );
     }),
     placeOf("Liabilities", [
-      unknownOf("property", properties.length > 0 ? homeless : []),
+      unknownOf("property", namesOf(homeless.filter((debt) => !ofUnlisted.includes(debt)))),
+      unknownOf("payoff of the old mortgage", namesOf(leftBeside(file))),
       unknownOf("months left", [
         ...endless.map(({ holderName }) => titleWords(holderName)),
         ...endlessExpenses.map(({ type }) => splitTitle(type)),

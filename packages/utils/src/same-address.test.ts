@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type AddressText, isSameAddress } from "./same-address";
+import { type AddressText, isOtherHouse, isSameAddress } from "./same-address";
 
 const home: AddressText = { street: "175 13th Street", city: "Washington", zip: "20013" };
 
@@ -24,4 +24,25 @@ test.each([
   ["12 Oak Dr", "12 Elm Drive", false],
 ])("%s and %s", (street, other, expected) => {
   expect(isSameAddress({ street }, { street: other })).toBe(expected);
+});
+
+const heron: AddressText = { street: "1173 Heron Ct", city: "Columbus", state: "oh", zip: "43215" };
+
+test.each<[AddressText, boolean]>([
+  [{ street: "1173 Heron Court" }, false],
+  [{ street: "1173 N. Heron Ct" }, false],
+  [{ street: "1173 HERRON CT ", city: "Bexley" }, false],
+  [{ street: "" }, false],
+  [{ zip: "43215-0001" }, false],
+  [{ street: "1174 Heron Ct" }, true],
+  [{ street: "1173 Oak Ln" }, true],
+  [{ zip: "43085" }, true],
+  [{ state: "tx" }, true],
+])("another house than 1173 Heron Ct: %o", (change, expected) => {
+  expect(isOtherHouse(heron, { ...heron, ...change })).toBe(expected);
+});
+
+test("two sides of a town have houses of one number", () => {
+  expect(isOtherHouse({ street: "12 N High St" }, { street: "12 South High St" })).toBe(true);
+  expect(isOtherHouse({ street: "12 N High St" }, { street: "12 North High St" })).toBe(false);
 });

@@ -1,7 +1,10 @@
+import { zipCode5 } from "./zip-code";
+
 export interface AddressText {
   street?: string | undefined;
   unit?: string | undefined;
   city?: string | undefined;
+  state?: string | undefined;
   zip?: string | undefined;
 }
 
@@ -45,4 +48,34 @@ export function isSameAddress(one: AddressText, other: AddressText): boolean {
     [one.city?.trim().toLowerCase(), other.city?.trim().toLowerCase()],
   ].filter(([here, there]) => here && there);
   return places.length === 0 || places.some(([here, there]) => here === there);
+}
+
+const DIRECTIONS = ["n", "s", "e", "w", "ne", "nw", "se", "sw", "north", "south", "east", "west"];
+
+/** Number, direction and name of a street: "1173 N Heron Ct" has 1173, "n" and "heron". */
+function streetParts({ street = "" }: AddressText) {
+  const [number = "", ...words] = wordsOf({ street });
+  if (!/^\d/.test(number)) return {};
+  const direction = words.length > 1 && DIRECTIONS.includes(words[0]!) ? words.shift() : undefined;
+  return { number: String(Number.parseInt(number)), direction, name: words[0] };
+}
+
+const beginsAlike = (one: string, other: string) =>
+  one.slice(0, 3) === other.slice(0, 3) || isShortFor(one, other) || isShortFor(other, one);
+
+/**
+ * Whether an address means another house, and not the same one in another spelling: by its number, the first letters of
+ * the street, ZIP code or state. A part that either of them lacks tells nothing.
+ */
+export function isOtherHouse(one: AddressText, other: AddressText): boolean {
+  const [here, there] = [streetParts(one), streetParts(other)];
+  const differs = (a: string | undefined, b: string | undefined, isSame = (x: string, y: string) => x === y) =>
+    Boolean(a && b) && !isSame(a!, b!);
+  return (
+    differs(here.number, there.number) ||
+    differs(here.name, there.name, beginsAlike) ||
+    differs(here.direction, there.direction, beginsAlike) ||
+    differs(zipCode5(one.zip ?? ""), zipCode5(other.zip ?? "")) ||
+    differs(one.state?.toLowerCase(), other.state?.toLowerCase())
+  );
 }

@@ -173,6 +173,7 @@ import type * as lib_loan_propertyTaxes from "../lib/loan/propertyTaxes.js";
 import type * as lib_loan_recordName from "../lib/loan/recordName.js";
 import type * as lib_loan_removeLead from "../lib/loan/removeLead.js";
 import type * as lib_loan_removePerson from "../lib/loan/removePerson.js";
+import type * as lib_loan_residences from "../lib/loan/residences.js";
 import type * as lib_loan_salesMilestone from "../lib/loan/salesMilestone.js";
 import type * as lib_loan_scenarioAccess from "../lib/loan/scenarioAccess.js";
 import type * as lib_loan_scenarioChanges from "../lib/loan/scenarioChanges.js";
@@ -589,6 +590,7 @@ declare const fullApi: ApiFromModules<{
   "lib/loan/recordName": typeof lib_loan_recordName;
   "lib/loan/removeLead": typeof lib_loan_removeLead;
   "lib/loan/removePerson": typeof lib_loan_removePerson;
+  "lib/loan/residences": typeof lib_loan_residences;
   "lib/loan/salesMilestone": typeof lib_loan_salesMilestone;
   "lib/loan/scenarioAccess": typeof lib_loan_scenarioAccess;
   "lib/loan/scenarioChanges": typeof lib_loan_scenarioChanges;

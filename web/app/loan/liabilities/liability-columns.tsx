@@ -41,7 +41,7 @@ const SwitchPair = ({ children }: { children: ReactNode }) => (
 function QualificationSwitches({ debt }: { debt: Liability }) {
   const { updateDebt } = useUpdateLoanLiability();
   const { _id: id, scenarioId, holderName, isBeingPaidOff, isExcluded } = debt;
-  const isFixed = !scenarioId || debt.isPending;
+  const isFixed = !scenarioId || debt.isPending || debt.reportedBy !== undefined;
   return (
     <SwitchPair>
       <Switch

@@ -1,12 +1,11 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { JUNIOR_LIENS, monthsLeft, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { LIABILITY_TYPES } from "@velto/loan/vocabulary/loan-fields";
-import { Label } from "@velto/ui/components/label";
 import { Separator } from "@velto/ui/components/separator";
-import { Switch, SwitchField, SwitchGroup } from "@velto/ui/components/switch";
+import { SwitchGroup } from "@velto/ui/components/switch";
 import { titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
-import { Suspense, useId } from "react";
+import { Suspense } from "react";
 import { NothingSelected } from "@/app/frame/inspector/inspector-layout";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
 import { StoredAmount, StoredDate, StoredText } from "@/components/inputs/stored-fields";
@@ -16,6 +15,7 @@ import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
 import { RecordInspector, RecordSection, RemovedRecord, RemoveRecord } from "../finances/record-inspector";
+import { LabelledSwitch } from "../finances/labelled-switch";
 import { amountAs, ReadValues } from "../finances/read-values";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { streetLine } from "../real-estate/street-line";
@@ -88,7 +88,8 @@ function LiabilityForm({ debt }: { debt: Liability }) {
   const { updateDebt } = useUpdateLoanLiability();
   const houses = useFastQuery(api.loanProperties.list);
   const isLien = [...MORTGAGES, ...JUNIOR_LIENS].includes(debt.type);
-  const { scenarioId } = debt;
+  const { scenarioId, reportedBy } = debt;
+  const isCountedElsewhere = reportedBy !== undefined;
   const save = (update: FunctionArgs<typeof api.loanLiabilities.update>["update"]) =>
     updateDebt({ id: debt._id, scenarioId, update });
   return (
@@ -151,40 +152,29 @@ function LiabilityForm({ debt }: { debt: Liability }) {
       <Separator />
       <RecordSection title="Qualification">
         <SwitchGroup>
-          <QualificationSwitch
+          <LabelledSwitch
             label="Pay off at closing"
             checked={debt.isBeingPaidOff}
-            disabled={!scenarioId}
+            disabled={!scenarioId || isCountedElsewhere}
             onChange={(checked) => void save({ isBeingPaidOff: checked, isExcluded: checked })}
           />
-          <QualificationSwitch
+          <LabelledSwitch
             label="Exclude from DTI"
             checked={debt.isExcluded}
             disabled={!scenarioId || debt.isBeingPaidOff}
             onChange={(checked) => void save({ isExcluded: checked })}
           />
         </SwitchGroup>
-        {debt.isPaidBySale && debt.isBeingPaidOff && (
+        {isCountedElsewhere && (
+          <p className="text-xs text-muted-foreground">
+            The credit report has the mortgage of this home as {titleWords(reportedBy) || "another one"}: that one
+            counts. If they are two, choose the other home under Property.
+          </p>
+        )}
+        {!isCountedElsewhere && debt.isPaidBySale && debt.isBeingPaidOff && (
           <p className="text-xs text-muted-foreground">The sale of the home pays it off, not the borrowers' cash.</p>
         )}
       </RecordSection>
     </>
-  );
-}
-
-interface QualificationSwitchProps {
-  label: string;
-  checked: boolean;
-  disabled: boolean;
-  onChange: (checked: boolean) => void;
-}
-
-function QualificationSwitch({ label, ...props }: QualificationSwitchProps) {
-  const id = useId();
-  return (
-    <SwitchField>
-      <Label htmlFor={id}>{label}</Label>
-      <Switch id={id} {...props} />
-    </SwitchField>
   );
 }

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { Doc } from "../../_generated/dataModel";
+import type { Doc, Id } from "../../_generated/dataModel";
 import { recordedFacts } from "./recordedFacts";
 import { continuingRentCents } from "./rents";
 
@@ -14,9 +14,18 @@ test.each([
   expect(facts).toMatchObject({ selfEmploymentMonths });
 });
 
-test("a couple that lets a house pays the rent of its own home once, and no more for one that it has left", () => {
+test.each<[string, string, string[], number]>([
+  ["a couple that lets a house pays the rent of its own home once", "Investment", [], 180_000],
+  ["a couple that moves into the new home pays no rent any more", "PrimaryResidence", [], 0],
+  ["a co-signer who won't live there goes on paying theirs", "PrimaryResidence", ["leo"], 180_000],
+])("%s", (_, value, staying, rent) => {
   const address = { addressLine1: "1 Elm St", city: "Portland", stateCode: "or", postalCode: "97214" };
   const home = { address, residencyType: "Current", residencyBasisType: "Rent", monthlyRentAmountCents: 180_000 };
-  const residences = [home, { ...home }, { ...home, residencyType: "Prior" }] as Doc<"loanPersonResidences">[];
-  expect(continuingRentCents({ value: "Investment" }, residences)).toBe(180_000);
+  const residences = [
+    { ...home, personId: "ada" },
+    { ...home, personId: "leo" },
+    { ...home, personId: "leo", residencyType: "Prior" },
+  ] as Doc<"loanPersonResidences">[];
+  const usage = { value } as Doc<"loanScenarios">["proposedPropertyUsageType"];
+  expect(continuingRentCents({ usage, residences, staying: new Set(staying as Id<"loanPeople">[]) })).toBe(rent);
 });

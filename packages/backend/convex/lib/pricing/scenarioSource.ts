@@ -10,6 +10,7 @@ import type { QueryCtx } from "../../_generated/server";
 import { type LiabilityInScenario, liabilitiesIn } from "../loan/liabilities";
 import { peopleOf } from "../loan/loanPeople";
 import { propertyFacts } from "../loan/properties";
+import { currentHomesOf } from "../loan/residences";
 import { creditModelFact, type CreditScoreModel, qualifyingScore, reportsOf } from "./creditScores";
 import { continuingRentCents } from "./rents";
 import { recordedFacts } from "./recordedFacts";
@@ -88,13 +89,15 @@ export async function scenarioSource(
   scenario: Scenario,
 ): Promise<SourceOfScenario> {
   const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
-  const [source, people, employments, properties, liabilities] = await Promise.all([
+  const [source, people, employments, properties, debts, residences] = await Promise.all([
     paymentSource(ctx, loan, scenario, property),
     peopleOf(ctx, loan._id),
     rowsOfLoan(ctx, "loanEmployments", loan._id),
     rowsOfLoan(ctx, "loanProperties", loan._id),
     liabilitiesIn(ctx, loan, scenario),
+    currentHomesOf(ctx, loan._id),
   ]);
+  const liabilities = debts.filter(({ reportedBy }) => reportedBy === undefined);
   const borrowers = people.filter((person) => person.borrower);
   const declarations = await Promise.all(
     borrowers.map((person) =>
@@ -104,14 +107,7 @@ export async function scenarioSource(
         .unique(),
     ),
   );
-  const residences = await Promise.all(
-    borrowers.map((person) =>
-      ctx.db
-        .query("loanPersonResidences")
-        .withIndex("by_personId", (q) => q.eq("personId", person._id))
-        .collect(),
-    ),
-  );
+  const staying = declarations.flatMap((given) => (given?.intentToOccupyType === "No" ? given.personId : []));
   const { at, incomes } = source;
   return {
     ...source,
@@ -131,7 +127,11 @@ export async function scenarioSource(
       debts: liabilities,
       houses: properties.map((house) => ({ ...house, costs: propertyFacts(house).costs })),
       subjectPropertyId: loan.subjectPropertyId,
-      ownRentCents: continuingRentCents(scenario.proposedPropertyUsageType, residences.flat()),
+      ownRentCents: continuingRentCents({
+        usage: scenario.proposedPropertyUsageType,
+        residences,
+        staying: new Set(staying),
+      }),
     }),
     deferredStudentDebtCents: sum(
       liabilities.filter((debt) => debt.isPaymentAssumed && !debt.isExcluded && isStudentLoan(debt)),
