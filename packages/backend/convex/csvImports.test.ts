@@ -19,7 +19,7 @@ const COLUMNS = [
 
 const leads = (officers: readonly string[], count: number) =>
   Array.from({ length: count }, (_, index) => [
-    ...["José", `Number ${index}`, `lead${index}@example.com`, `+1614555${String(1000 + index)}`],
+    ...["José", `Number ${"I".repeat(index + 1)}`, `lead${index}@example.com`, `+1614555${String(1000 + index)}`],
     ...["912456001", "primary", "Non-Owner Occupied", "Spring", String(index + 12), officers[index % officers.length]!],
   ]);
 
@@ -79,7 +79,7 @@ test("a file becomes loans: each lead once, with its officer, who is told once",
     files: await db.query("files").collect(),
   }));
   expect(loans[0]).toMatchObject({
-    borrowerName: "José Number 0",
+    borrowerName: "José Number I",
     salesMilestone: "contacted",
     campaignId: "Spring",
     assignedLoanOfficerId: one.members.Caleb,
@@ -291,6 +291,6 @@ test("an undone import leaves nothing but the leads on which somebody has worked
   expect(await undo(right.csvImportId)).toMatchObject({
     removed: 11,
     keptCount: 1,
-    kept: [expect.stringMatching(/Number 3$/)],
+    kept: [expect.stringMatching(/Number IIII$/)],
   });
 });

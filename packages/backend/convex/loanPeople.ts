@@ -7,7 +7,6 @@ import { literals } from "convex-helpers/validators";
 import { titleWords } from "@velto/utils/title";
 import { wordsOf } from "@velto/utils/words";
 import type { Doc, Id } from "./_generated/dataModel";
-import { unseal } from "./lib/files/seal";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { staysAfterChange } from "./lib/loan/lateDeletion";
@@ -17,7 +16,7 @@ import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
 import { recordsOfPerson, removePerson } from "./lib/loan/removePerson";
 import { followCorrection, takeInEarlier } from "./lib/loan/takeInEarlier";
-import { sealedTaxNumber } from "./lib/loan/taxNumber";
+import { openTaxNumber, sealedTaxNumber, TAX_NUMBER } from "./lib/loan/taxNumber";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { endSimulations } from "./lib/pricing/simulatedCredit";
 import { type FieldsOf, ownRow, without } from "./lib/rows";
@@ -37,18 +36,9 @@ export const get = memberQuery({
   handler: async (ctx, { loanKey, personId }) => {
     const person = await personOn(ctx, await loanByKey(ctx, loanKey), personId);
     const [record, residences] = await Promise.all([personRecord(ctx, person), residencesOf(ctx, person._id)]);
-    return { ...record, taxpayerIdentifier: numberOf(person), residences };
+    return { ...record, taxpayerIdentifier: openTaxNumber(person), residences };
   },
 });
-
-/** A number that can't be read, since its key is lost, counts as missing: it can be entered again. */
-function numberOf({ taxpayerIdentifier: sealed, orgId }: Person) {
-  try {
-    return sealed && { type: sealed.type, value: unseal(sealed.valueSealed, orgId) };
-  } catch {
-    return undefined;
-  }
-}
 
 const residencesOf = (ctx: MemberQueryCtx, personId: Id<"loanPeople">) =>
   ctx.db
@@ -144,7 +134,7 @@ export const update = memberMutation({
     const { declarations, demographics, resetMailingAddress } = more;
     const { person, loan } = await ownPerson(ctx, personId);
     const of = recordName(loan, person.fullName);
-    const stored = withCount({ ...person, taxpayerIdentifier: numberOf(person) });
+    const stored = withCount({ ...person, taxpayerIdentifier: openTaxNumber(person) });
     const merged = mergeChange(stored, withCount(withStoredPhones(given)), seen, {
       of,
       parts: ["mailingAddress", "dependents"],
@@ -281,10 +271,8 @@ function told(field: string, person: Partial<Person>): unknown {
   return value === undefined || !tell ? value : tell(value);
 }
 
-const NUMBER = "Social Security number";
-
 const tellNewer = (field: string, person: object) =>
-  field === "taxpayerIdentifier" ? { name: `The ${NUMBER}`, value: null } : { value: wordsOf(told(field, person)) };
+  field === "taxpayerIdentifier" ? { name: `The ${TAX_NUMBER}`, value: null } : { value: wordsOf(told(field, person)) };
 
 /** The log says that a Social Security number changed, never which one it is. */
 async function noteChanges(
@@ -302,7 +290,7 @@ async function noteChanges(
     record: `person ${person._id}`,
     changes: [...changed, ...removed].map((field) =>
       field === "taxpayerIdentifier"
-        ? { path: [NUMBER], after: "changed" }
+        ? { path: [TAX_NUMBER], after: "changed" }
         : { path: [field], before: told(field, person), after: told(field, edit as Partial<Person>) },
     ),
   });

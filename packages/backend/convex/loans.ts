@@ -15,16 +15,15 @@ import type { QueryCtx } from "./_generated/server";
 import { byCaller, recordActivity } from "./lib/loan/activity";
 import { hasRight } from "./lib/caller";
 import { createLoan } from "./lib/loan/createLoan";
-import { handOverReviews } from "./lib/documents/loanDocument";
 import { fail } from "./lib/errors";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { handOverWork } from "./lib/loan/handOverWork";
 import { closedPeriod, type LoanScope, queryLoans, readLoanPage } from "./lib/loan/loanLists";
 import { peopleAt, peopleOf, personOf, personRecord, primaryBorrower } from "./lib/loan/loanPeople";
 import { takeInEarlier } from "./lib/loan/takeInEarlier";
-import { appointmentsOf, takeOverAppointments } from "./lib/calendar";
+import { appointmentsOf } from "./lib/calendar";
 import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute } from "./lib/loan/loanAccess";
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
-import { handOverTasks } from "./lib/tasks";
 import { onePage, pageOf } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
 import { recordName } from "./lib/loan/recordName";
@@ -486,9 +485,7 @@ async function assignOfficer(ctx: MemberMutationCtx, loan: Doc<"newLoans">, offi
     "assigned the loan to another loan officer",
     { before: before?.fullName, after: officer.fullName },
   );
-  await handOverTasks(ctx, loan, officer._id);
-  await handOverReviews(ctx, loan, officer._id);
-  await takeOverAppointments(ctx, loan._id);
+  await handOverWork(ctx, loan, officer._id);
 }
 
 /** Stores one change and adds it to the loan's log. */

@@ -1,15 +1,22 @@
 import { zapierCreateApplicationSchema, zapierUpdateApplicationSchema } from "@velto/loan/intake/lead-intake";
 import type { STATUS_NUMBERS } from "@velto/loan/loan-lifecycle";
-import { type Lead, type LeadStanding, type LeadValues, postedValues, readPerson } from "./read-lead";
+import { type Lead, type LeadStanding, type LeadValues, postedValues, readLead, readPerson } from "./read-lead";
 
 type Payload = Readonly<Record<string, unknown>>;
 
 type More = Pick<Lead, "coborrower" | "noteRatePercent" | "officerEmail" | "standing">;
 
+export interface PostedRecord {
+  values: LeadValues;
+  more?: More;
+  /** When the sender changed it. */
+  updatedAt?: number;
+}
+
 export type PostedLead =
-  | { values: LeadValues; more?: More }
+  | PostedRecord
   /** Changes to a lead that was posted before: `id` is its loan's, or the sender's own. */
-  | { values: LeadValues; id: string }
+  | (PostedRecord & { id: string })
   | { fault: string };
 
 const isRecord = (value: unknown): value is Payload => typeof value === "object" && value !== null;
@@ -61,8 +68,6 @@ export function readPosted(payload: Payload): PostedLead {
     "loanSetup.termInMonths": application.termInMonths,
     "app.leadProviderExternalId": losId,
   } satisfies { [Name in keyof LeadValues]: unknown };
-  const given = withoutEmpty(values);
-  if (isChange) return { values: given, id: payload.id as string };
   const { assignedLoanOfficerEmail: officerEmail, interestRate: rate, status } = application;
   const second = coborrower && withoutEmpty(personValues(coborrower));
   const more: More = {
@@ -71,7 +76,26 @@ export function readPosted(payload: Payload): PostedLead {
     ...(rate && rate > 0 && rate <= 100 && { noteRatePercent: rate }),
     ...(status && { standing: STANDINGS[status] }),
   };
-  return { values: given, more };
+  const updatedAt = Date.parse(application.updatedAt ?? "");
+  return {
+    values: withoutEmpty(values),
+    more,
+    ...(!Number.isNaN(updatedAt) && { updatedAt }),
+    ...(isChange && { id: payload.id as string }),
+  };
+}
+
+/** The last word on each fact of a lead, from all records of it as they arrived: a delayed run may bring an older one late. */
+export function readRecords(records: readonly PostedRecord[]): { lead: Lead } | { fault: string } {
+  const dated = records.filter(({ updatedAt }) => updatedAt !== undefined);
+  const inTurn = dated.toSorted((a, b) => a.updatedAt! - b.updatedAt!);
+  const ordered = records.map((record) => (record.updatedAt === undefined ? record : inTurn.shift()!));
+  const read = readLead(Object.assign({}, ...ordered.map(({ values }) => values)) as LeadValues);
+  if ("fault" in read) return read;
+  const more = Object.assign({}, ...ordered.map((record) => record.more)) as More;
+  const said = ordered.map((record) => Object.entries(record.more?.coborrower ?? {}).filter(([, value]) => value));
+  const coborrower = more.coborrower && { ...more.coborrower, ...Object.fromEntries(said.flat()) };
+  return { lead: { ...read.lead, ...more, ...(coborrower && { coborrower }) } };
 }
 
 type PersonRecord = Partial<

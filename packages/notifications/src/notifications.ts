@@ -160,6 +160,8 @@ export const vNotificationEventPayload = v.union(
     askedAgain: v.optional(v.string()),
     /** No sequence writes to the lead until a member allows it. */
     isHeld: v.optional(v.boolean()),
+    /** What the lead's source says otherwise, without effect on the loan. */
+    says: v.optional(v.string()),
     /** The name of the officer who got the lead without a license for its state. */
     unlicensed: v.optional(v.string()),
   }),

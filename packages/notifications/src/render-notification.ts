@@ -76,6 +76,10 @@ export function renderNotification({ count, payload, subjectId, notificationId }
         const title = `${payload.askedAgain} asked again`;
         return { title, body: `${title}. Their loan is open in Velto.`, tag: of(subjectId ?? kind), url };
       }
+      if ("says" in payload && payload.says) {
+        const title = `Changes of ${keyOf(payload.teamIdentifier, payload.loanNumber)} wait for you`;
+        return { title, body: `${payload.says}. Nothing was changed in Velto.`, tag: of(subjectId ?? kind), url };
+      }
       if ("isHeld" in payload && payload.isHeld) {
         const title = count === 1 ? "A new lead waits for you" : `${count} new leads wait for you`;
         return { title, body: `${title}. No sequence writes to them by itself.`, tag: of(subjectId ?? kind), url };

@@ -68,6 +68,7 @@ export function EmailDetail({ thread, viewer, onSent }: EmailDetailProps) {
               <AboutLoan contactId={thread.contactId} loanId={thread.loanId}>
                 {mailboxName(other)}
               </AboutLoan>
+              {other.name && ` ${other.address}`}
             </p>
           )}
         </div>

@@ -52,9 +52,24 @@ export function RecipientChooser(props: RecipientChooserProps) {
       disabled={disabled}
     >
       <ComboboxChips>
-        {recipients.map((recipient) => (
-          <ComboboxChip key={recipient.phoneNumber}>{recipientLabel(recipient)}</ComboboxChip>
-        ))}
+        {recipients.map((recipient) => {
+          const label = recipientLabel(recipient);
+          return (
+            <ComboboxChip
+              key={recipient.phoneNumber}
+              aria-label={label}
+              removeProps={{ "aria-label": `Remove ${label}` }}
+            >
+              <span className="truncate">
+                {label}
+                {/* A lead may bear a borrower's name. */}
+                {recipient.name && (
+                  <span className="ps-1.5 font-normal text-muted-foreground">{formatPhone(recipient.phoneNumber)}</span>
+                )}
+              </span>
+            </ComboboxChip>
+          );
+        })}
         <ComboboxChipsInput
           aria-label="Recipients"
           placeholder="Name or phone number…"

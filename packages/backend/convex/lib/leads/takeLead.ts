@@ -204,7 +204,10 @@ export async function hasLoanOf(ctx: QueryCtx, source: Doc<"leadProviders">, pay
 export const payloadOf = ({ payload, orgId }: Pick<Doc<"rawLeadPayloads">, "payload" | "orgId">): string =>
   payload.startsWith("{") ? payload : unseal(payload, orgId);
 
-function personOf({ taxNumber, ...rest }: Lead["person"], orgId: Id<"organizations">): NewLoan["people"][number] {
+export function personOf(
+  { taxNumber, ...rest }: Lead["person"],
+  orgId: Id<"organizations">,
+): NewLoan["people"][number] {
   return {
     ...rest,
     unproven: unprovenWays(rest),
@@ -236,17 +239,24 @@ const LONGEST_NAME = 40;
 /** Lists often have the whole address in one column. */
 const LONGEST_PLACE = 100;
 
-const LINK = /:\/\/|@|[\p{L}\p{N}]\.\p{L}{2}/u;
+/** Telephones also make links of "45.77.12.9", and of the dots of other scripts. */
+const LINK = /:\/\/|@|[\p{L}\p{N}][.。]\p{L}{2}|\d[.。]\d+[.。]\d/u;
 /** House numbers and ZIP codes have fewer digits. */
 const PHONE = /(?:\d\D{0,2}){10}/;
 
+/** Letters of any script, and the dots of abbreviations: "J.R.", "St. John". All else may be a link, a number or a sentence. */
+const NAME = /^(?:[\p{L}\p{M} '’‘`´&‐‑-]|\.(?= |$|\p{L}(?![\p{L}\p{M}])))+$/u;
+const MOST_WORDS = 5;
+
 /** What of a form no message may repeat, by the last part of its tag. */
-const isOddName = (name: string) =>
-  name.length > LONGEST_NAME || LINK.test(name) || /:|^n\/a$|\p{N}{3}/iu.test(name.trim());
-const isOddPlace = (place: string) => place.length > LONGEST_PLACE || LINK.test(place) || PHONE.test(place);
+const isOddName = (given: string) => {
+  const name = given.normalize("NFC").trim();
+  return name.length > LONGEST_NAME || name.split(/ +/).length > MOST_WORDS || !NAME.test(name);
+};
+const isOddPlace = (place: string) =>
+  place.length > LONGEST_PLACE || LINK.test(place.normalize("NFKC")) || PHONE.test(place);
 const ODD: Record<string, (value: string) => boolean> = {
-  // Of "Smith, John & Jones, Mary" nobody knows whom a letter would greet.
-  firstName: (name) => isOddName(name) || name.includes(","),
+  firstName: isOddName,
   lastName: isOddName,
   city: isOddPlace,
   streetAddress: isOddPlace,

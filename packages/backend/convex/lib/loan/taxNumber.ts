@@ -12,6 +12,18 @@ export function sealedTaxNumber(value: string, orgId: Id<"organizations">, type?
   return { type: type ?? (isItin ? "ITIN" : "SSN"), valueSealed: seal(value, orgId) };
 }
 
+/** How the log and questions call it, whichever kind it is. */
+export const TAX_NUMBER = "Social Security number";
+
+/** One that can't be read, since its key is lost, is as good as none: it can be entered anew. */
+export function openTaxNumber({ taxpayerIdentifier: sealed, orgId }: Doc<"loanPeople">) {
+  try {
+    return sealed && { type: sealed.type, value: unseal(sealed.valueSealed, orgId) };
+  } catch {
+    return undefined;
+  }
+}
+
 /** The number is stored letter by letter as it is typed: half of it could be a stranger's. */
 export function isWhole(number: TaxNumber | undefined, orgId: Id<"organizations">): number is TaxNumber {
   if (!number) return false;
