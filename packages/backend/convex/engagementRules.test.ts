@@ -45,16 +45,30 @@ async function runUnder(rules: Rules, before: Loan, after: Loan, own?: Rules) {
 }
 
 const LEAD_STAGES: Rules = { stopOnLeadStages: true, leadStages: ["committed"] };
-const LOAN_STAGES: Rules = { stopOnLoanStages: true, loanStages: ["closing", "application"] };
+const LOAN_STAGES: Rules = { stopOnLoanStages: true, loanStages: ["closing"] };
 const meeting = (inTime: number): Loan => ({ nextAppointmentAt: Date.now() + inTime });
 const ENDED: Rules = { stopOnWithdrawnOrDenied: true };
 
 test.each<[string, Rules, Loan, Loan, string]>([
   ["a lead that commits", LEAD_STAGES, {}, { salesMilestone: "committed" }, "Lead stage reached"],
   ["a lead that commits by applying", LEAD_STAGES, {}, { stage: "application" }, "Lead stage reached"],
+  [
+    "a lead past a stage",
+    { ...LEAD_STAGES, leadStages: ["contacted"] },
+    {},
+    { salesMilestone: "qualified" },
+    "Lead stage reached",
+  ],
   ["a lead on its way", LEAD_STAGES, {}, { salesMilestone: "qualified" }, "running"],
   ["a rule that is switched off", { leadStages: ["committed"] }, {}, { salesMilestone: "committed" }, "running"],
   ["a loan that closes", LOAN_STAGES, { stage: "underwriting" }, { stage: "closing" }, "Loan stage reached"],
+  [
+    "a loan that skips that stage",
+    LOAN_STAGES,
+    { stage: "processing" },
+    { stage: "postClosing" },
+    "Loan stage reached",
+  ],
   ["another change before that stage", LOAN_STAGES, { stage: "underwriting" }, { state: "paused" }, "running"],
   ["a loan that is denied", ENDED, {}, { state: "denied" }, "Loan withdrawn or denied"],
   ["a loan that is paused", ENDED, {}, { state: "paused" }, "running"],

@@ -14,6 +14,7 @@ import { endRun, runSteps, runSummary } from "./lib/loan/sequenceRuns";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { inTime } from "./lib/paging";
 import { findOwnRow, ownRow } from "./lib/rows";
+import { officerOf } from "./lib/sequences/carryOut";
 import { changeSteps, stepRowsOf } from "./lib/sequences/changeSteps";
 import { unlicensedOfficer } from "./lib/organization/licenses";
 import { enrollLoan } from "./lib/sequences/enroll";
@@ -182,10 +183,12 @@ export const listRunsForLoan = memberQuery({
       .withIndex("by_loanId_status", (q) => q.eq("loanId", loan._id))
       .order("desc")
       .paginate(inTime(paginationOpts));
-    const unlicensed = await unlicensedOfficer(ctx, loan);
+    const [unlicensed, officer] = [await unlicensedOfficer(ctx, loan), await officerOf(ctx, loan)];
     const waitsFor = async (run: Doc<"sequenceRuns">) => {
       if (run.status !== "running" || run.paused) return undefined;
       if (unlicensed) return "license" as const;
+      const next = run.plannedSteps[run.nextIndex];
+      if (next && next.type !== "dial" && !officer) return "officer" as const;
       return (await waitsForReply(ctx, run)) ? ("reply" as const) : undefined;
     };
     const page = result.page.map(async (run) => {

@@ -49,6 +49,7 @@ export const read = internalAction({
 
 const vMeaning = v.object({
   refuses: v.array(literals(...REFUSABLE)),
+  wants: v.array(literals(...REFUSABLE)),
   writer: literals("borrower", "stranger", "unclear"),
   answeredBy: literals("nobody", "assistant", "officer"),
 });

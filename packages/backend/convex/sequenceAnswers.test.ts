@@ -179,26 +179,63 @@ test("a text that waits for the agent isn't looked at again and again once the a
   expect(Math.min(...waiting.map(({ scheduledTime }) => scheduledTime))).toBeGreaterThan(Date.now());
 });
 
-test.each([
-  ["arrives in the morning", ADA, "accepted"],
-  ["reaches nobody once its number was corrected", "+18045550109", "failed"],
-])("an answer of the agent that was held up until the night %s", async (_name, mobilePhone, becomes) => {
-  const { backend, settle, runId } = await openTalk();
+test("an answer of the agent that was held up until the night becomes the officer's draft", async () => {
+  const { backend, nora, settle, runId } = await openTalk();
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });
   await findHarmless(backend);
   await backend.mutation(internal.sequenceAnswers.storeResult, { runId, text: "Silence." });
-  const state = () =>
-    backend.run(async (ctx) => (await ctx.db.query("smsMessages").order("desc").first())!.submissionState);
   // In the evening the computer was closed, and is opened again at midnight.
   vi.setSystemTime(NOW + 14 * HOUR);
-  for (let minute = 0; minute < 2; minute += 1) {
-    vi.advanceTimersByTime(MINUTE);
-    await backend.finishInProgressScheduledFunctions();
-  }
-  expect(await state()).toBe("queued");
-  await backend.run(async (ctx) => ctx.db.patch((await ctx.db.query("loanPeople").first())!._id, { mobilePhone }));
   await settle();
-  expect([await state(), Date.now() >= NOW + 23 * HOUR]).toEqual([becomes, true]);
+  const message = await backend.run((ctx) => ctx.db.query("smsMessages").order("desc").first());
+  expect(message).toMatchObject({ submissionState: "failed", submitError: "Left to the loan officer." });
+  const { page } = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
+  expect(page).toMatchObject([{ lastMessagePreview: "Who?", draft: { text: "Silence." } }]);
+});
+
+test("once a borrower has written again, the agent's answer is a draft, and none after the officer has answered", async () => {
+  const { backend, nora, settle, pass, sent, runId } = await openTalk();
+  const say = async (body: string) => {
+    vi.setSystemTime(Date.now() + 7000);
+    await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body, externalId: body });
+  };
+  const tasks = async () =>
+    (await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } })).page;
+  await say("Sure, thanks!");
+  await findHarmless(backend);
+  await say("The seller wants to sign tonight, can you call me?");
+  // The model hasn't read that yet.
+  await backend.mutation(internal.sequenceAnswers.storeResult, { runId, text: "You're welcome!" });
+  expect(await tasks()).toMatchObject([{ draft: { text: "You're welcome!" } }]);
+  await settle();
+  const [task, ...others] = await tasks();
+  expect(others).toEqual([]);
+  const reply = { taskId: task!._id, medium: "sms" as const, requestId: "r", text: "Silence at five." };
+  await nora.mutation(api.tasks.sendReply, reply);
+  await nora.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true });
+  await pass(3 * HOUR, HOUR);
+  expect((await sent(DAY)).map(([, what]) => what).slice(3)).toEqual([reply.text]);
+});
+
+test("an answer that the agent has ready after the officer's own never leaves", async () => {
+  const { backend, nora, settle, sent, runId } = await openTalk();
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Thanks!", externalId: "1" });
+  await findHarmless(backend);
+  const urgent = "My husband died last week.";
+  vi.setSystemTime(Date.now() + 7000);
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: urgent, externalId: "2" });
+  await backend.mutation(internal.replies.storeResult, {
+    replyId: (await backend.run((ctx) => ctx.db.query("unreadReplies").first()))!._id,
+    count: 1,
+    meaning: { refuses: [], wants: [], writer: "unclear", answeredBy: "officer" },
+  });
+  const tasks = async () =>
+    (await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } })).page;
+  // Nora calls her.
+  await nora.mutation(api.tasks.setCompleted, { taskId: (await tasks())[0]!._id, completed: true });
+  await backend.mutation(internal.sequenceAnswers.storeResult, { runId, text: "You're welcome!" });
+  await settle();
+  expect([(await sent(DAY)).length, await tasks()]).toEqual([3, []]);
 });
 
 test("the agent doesn't write back to a second borrower who has unsubscribed meanwhile", async () => {
@@ -214,7 +251,7 @@ test("the agent doesn't write back to a second borrower who has unsubscribed mea
   await settle();
   const letters = await backend.run((ctx) => ctx.db.query("emailMessages").collect());
   expect(letters.filter(({ submissionState }) => submissionState === "sent")).toEqual([]);
-  expect(await sent(DAY)).toHaveLength(4);
+  expect(await sent(DAY)).toHaveLength(3);
 });
 
 test.each([

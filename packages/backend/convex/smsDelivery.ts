@@ -179,7 +179,9 @@ export const begin = internalMutation({
   handler: async (ctx, job): Promise<OutgoingText[]> => {
     const message = await currentMessage(ctx, job);
     if (message?.submissionState !== "queued" || isTooLate(job)) return [];
-    if ((await mayTextLeave(ctx, message)).kind !== "yes") return [];
+    const permission = await mayTextLeave(ctx, message);
+    if (permission.kind === "never") await giveUp(ctx, message, permission.reason);
+    if (permission.kind !== "yes") return [];
     const updatedAt = Math.max(Date.now(), message.updatedAt + 1);
     await ctx.db.patch(message._id, { submissionState: "dispatching", updatedAt });
     return leaveOutRefused(ctx, message, await openTexts(ctx, message, job.at));

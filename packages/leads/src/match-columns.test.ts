@@ -114,9 +114,14 @@ test("covers numbers and people before a model outside reads the samples", () =>
 });
 
 test("covers the people beside a lead, too", () => {
-  const row = { "Spouse First": "Leo", "Agent Name": "Nora Castellan", Notes: "Leo is ill", Purpose: "Refi" };
+  const named = { Client: "Hale, Ann", "Co-Borrower": "Hale, Leo", Homeowner: "Ann Hale", "Borrower 2": "Leo Hale" };
+  for (const each of Object.entries(named)) {
+    const [covered] = maskedRecords([each[0]], [Object.fromEntries([each])]);
+    expect(Object.values(covered!)).toEqual([each[1].replaceAll(/[A-Z]/g, "X").replaceAll(/[a-z]/g, "x")]);
+  }
+  const row = { "Spouse First": "Leo", "Agent Name": "Nora Castellan", Notes: "Leo is ill", "Lead Type": "Refi" };
   expect(maskedRecords(Object.keys(row), [row])).toEqual([
-    { "Spouse First": "Xxx", "Agent Name": "Xxxx Xxxxxxxxx", Notes: "Xxx xx xxx", Purpose: "Refi" },
+    { "Spouse First": "Xxx", "Agent Name": "Xxxx Xxxxxxxxx", Notes: "Xxx xx xxx", "Lead Type": "Refi" },
   ]);
 });
 

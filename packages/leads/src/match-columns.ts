@@ -223,6 +223,12 @@ const PERSONAL = /^(?:primaryBorrower\.|subjectProperty\.streetAddress)/;
 /** Words in the names of columns about a spouse or an agent, who are covered as well. */
 const PERSONAL_WORDS = new Set(["name", "first", "last", "middle", "address", "street", "notes", "comments"]);
 
+/** Whether a column's name speaks of a person, as "Client", "Co-Borrower" and "Spouse First" do, and "Lead Type" doesn't. */
+function isOfPerson(column: string): boolean {
+  const words = wordsOf(column).filter((word) => !/^\d+$/.test(word));
+  return words.some((word) => PERSONAL_WORDS.has(word)) || words.every((word) => OWN.has(word) || OTHERS.has(word));
+}
+
 /**
  * The first lines for a model outside the company: numbers and the letters of personal columns are covered, only their
  * shape stays.
@@ -234,8 +240,7 @@ export function maskedRecords(columnNames: readonly string[], records: readonly 
     ),
   );
   const masked = (column: string, cell: string) => {
-    const isPersonal =
-      personal.has(column) || wordsOf(column).some((word) => PERSONAL_WORDS.has(word)) || cell.includes("@");
+    const isPersonal = personal.has(column) || isOfPerson(column) || cell.includes("@");
     const text = cell.slice(0, 200).replace(/\p{N}/gu, "0");
     return isPersonal
       ? text.replace(/\p{Lu}/gu, "X").replace(/\p{L}/gu, (letter) => (letter === "X" ? "X" : "x"))

@@ -29,6 +29,8 @@ test.each([
     "End\nof May",
     "Cancel\n\nI can't make it, thanks",
     "Cancel\n\nWhen do we close?",
+    "Cancel\nThursday 3 PM",
+    "Stop 😂😂",
     "Please cancel",
     "The end of the month works",
     "I'd like to start",

@@ -4,7 +4,8 @@
 const STOP_WORDS = new Set(["stop", "stopall", "unsubscribe", "cancel", "end", "quit", "revoke", "optout"]);
 const START_WORDS = new Set(["start", "unstop"]);
 
-const lettersOf = (text: string) => text.toLowerCase().replaceAll(/[^\p{L}\p{N}]/gu, "");
+/** "Stop 😂" is a joke among friends. */
+const lettersOf = (text: string) => text.toLowerCase().replaceAll(/[^\p{L}\p{N}\p{Extended_Pictographic}]/gu, "");
 
 /** Telephone companies obey it as well, and then take no more texts of ours. */
 export const isStopWord = (text: string): boolean => STOP_WORDS.has(lettersOf(text));
@@ -16,10 +17,12 @@ const CLOSING = /^(?:\p{L}+ ){0,2}(?:regards|wishes|thanks|thank you|yours|truly
 const isOfSignature = (word: string) => word.includes("@") || /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N}|$)/u.test(word);
 /** "VP of Operations" has two words, but "the 3 PM" begins with one that no signature has. */
 const BETWEEN_WORDS = /(?:\s+(?:of|and|for|the))*\s+/;
+/** "Cancel" above "Thursday 3 PM" speaks of an appointment. */
+const TIME = /\b(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|today|tonight|tomorrow|\d+\s*[ap]m)\b/i;
 const isSignature = (line: string): boolean =>
   MAIL_PROGRAM.test(line) ||
   CLOSING.test(line) ||
-  (!/[?!]/.test(line) && line.split(BETWEEN_WORDS).every(isOfSignature));
+  (!/[?!]/.test(line) && !TIME.test(line) && line.split(BETWEEN_WORDS).every(isOfSignature));
 
 /** A message that is nothing but one of these words, however it is written, perhaps with a signature below. */
 export function wordIn(text: string): "stop" | "start" | undefined {

@@ -3,7 +3,7 @@ import { expect, test } from "vitest";
 import type { Medium } from "./opt-out";
 import { type Meaning, readReply } from "./read-reply";
 
-const form = { refuses: [] as string[], namesOtherWay: false, writer: "unclear", answeredBy: "assistant" };
+const form = { refuses: [] as string[], suits: [] as string[], writer: "unclear", answeredBy: "assistant" };
 
 const read = (answer: string, medium: Medium = "sms") => {
   const model: LanguageModel = {
@@ -21,13 +21,43 @@ test.each<[string, Partial<typeof form>, Medium, Partial<Meaning>]>([
   ["texts, and nothing in their place", { refuses: ["texts"] }, "sms", { refuses: ["automatic", "texts"] }],
   ["calls", { refuses: ["calls"] }, "sms", { refuses: ["calls"], answeredBy: "officer" }],
   [
-    "calls, where text works",
-    { refuses: ["calls"], namesOtherWay: true },
+    "calls, where text works, and says nothing else",
+    { refuses: ["calls"], suits: ["texts"], answeredBy: "nobody" },
     "sms",
-    { refuses: ["calls"], answeredBy: "nobody" },
+    { refuses: ["calls"], wants: ["texts"], answeredBy: "nobody" },
   ],
-  ["letters, where text works", { refuses: ["letters"], namesOtherWay: true }, "email", { refuses: ["letters"] }],
-  ["a wrong number", { writer: "stranger" }, "sms", { refuses: ["texts", "calls"], writer: "stranger" }],
+  [
+    "calls, where text works, and tells of a death",
+    { refuses: ["calls"], suits: ["texts"], answeredBy: "officer" },
+    "sms",
+    { refuses: ["calls"], answeredBy: "officer" },
+  ],
+  [
+    "calls, where text works, and asks when we are open",
+    { refuses: ["calls"], suits: ["texts"] },
+    "sms",
+    { answeredBy: "officer" },
+  ],
+  [
+    "texts, and wants to be called",
+    { refuses: ["texts"], suits: ["calls"], answeredBy: "nobody" },
+    "sms",
+    { refuses: ["texts"], wants: ["calls"], answeredBy: "officer" },
+  ],
+  ["letters, where text works", { refuses: ["letters"], suits: ["texts"] }, "email", { refuses: ["letters"] }],
+  ["nothing, and likes texts", { suits: ["texts"] }, "sms", { refuses: [], answeredBy: "assistant" }],
+  [
+    "a stranger's number, and looks for a loan",
+    { writer: "stranger", answeredBy: "officer" },
+    "sms",
+    { refuses: ["texts", "calls"], answeredBy: "officer" },
+  ],
+  [
+    "a wrong number",
+    { writer: "stranger" },
+    "sms",
+    { refuses: ["texts", "calls"], writer: "stranger", answeredBy: "nobody" },
+  ],
   [
     "all of it, whoever they are",
     { refuses: ["everything"], writer: "stranger" },

@@ -24,6 +24,8 @@ test.each<[boolean, string, string]>([
   [true, "Does Friday at 5 work? It's all on https://hale.example", ""],
   [true, "Does 2% work? It takes 10 minutes.", ""],
   [true, "It's all on https://hale.example.", ""],
+  [true, "Please upload your pay stubs, W-2s, 1099s and 401(k) statements.", ""],
+  [false, "Your payment is $1099.", ""],
   [false, "Thanks! Consider it done.", saying(["Thanks!", "courtesy"], ["Consider it done.", "other"])],
   // The model has left out the second sentence.
   [false, "Thanks! Consider it done.", saying(["Thanks!", "courtesy"])],

@@ -50,7 +50,19 @@ const WAYS: Record<string, string> = {
 
 /** What a borrower says beside a refusal, up to the next stop: "Stop calling, text works." */
 const besides = (words: string) => words.replaceAll(REFUSES, "|").replaceAll(/\|(?:(?! just )[^,.;!?–-])*/g, "|");
-const SUITS = /\b(?:text|txt|e?mail|call|write)/;
+const SUITS = /\b(text|txt|e?mail|call|write)/g;
+
+/** Clauses that say which way suits and which doesn't, or that the number is wrong, and nothing else. */
+const OF_WAYS = new RegExp(
+  `^(?:${[
+    `${POLITE}(?:stop|quit|no more|dont|do not|never) (?:text|txt|messag|writ|send|contact|call|phon|ring|e?mail)[a-z]*(?: (?:me|us|texts|e?mails|letters|here|at|on|my|work|home|job|this|number|any|more|anymore|again|please|so|much|often|and))*`,
+    "(?:(?:a|but|just|only|please|and|you can|i(?:d| would) rather|i prefer|prefer) )*(?:text|txt|e?mail|call|letter|writ)[a-z]*(?: (?:me|us|is|are|works?|better|best|easier|fine|ok|instead|please|only|for))*",
+    "(?:(?:sorry|hi|hello|no|you have|youve got|this is|its|the|a|i think) )*wrong (?:number|person)(?: (?:sorry|here))*|n[uú]mero equivocado",
+  ].join("|")})$`,
+);
+const CLAUSES = /[.,;:!?–\n-]+/;
+const saysOnlyWays = (words: string): boolean =>
+  words.split(CLAUSES).every((clause) => !clause.trim() || OF_WAYS.test(clause.trim()) || EVERYDAY.test(clause.trim()));
 
 /** Fills in the form on what a borrower wants from us. What it doesn't understand is for the officer. */
 export function readBorrower(order: Order): string {
@@ -58,16 +70,19 @@ export function readBorrower(order: Order): string {
   if (/\bfail\b/.test(words)) throw new Error("The model was told to fail.");
   const form = {
     refuses: [] as string[],
-    namesOtherWay: false,
+    suits: [] as string[],
     writer: STRANGER.test(words) ? "stranger" : BORROWER.test(words) ? "borrower" : "unclear",
     answeredBy: "officer",
   };
+  const forWays = { answeredBy: saysOnlyWays(words) ? "nobody" : "officer" };
   if (AUTOMATIC.test(words)) return JSON.stringify({ ...form, answeredBy: "nobody" });
-  if (form.writer === "stranger") return JSON.stringify(form);
+  if (form.writer === "stranger") return JSON.stringify({ ...form, ...forWays });
   if (EVERYTHING.test(words)) return JSON.stringify({ ...form, refuses: ["everything"] });
   const refused = [...words.matchAll(REFUSES)].map(([, what]) => WAYS[what!] ?? "texts");
-  if (refused.length > 0 && !NOT_NOW.test(words))
-    return JSON.stringify({ ...form, refuses: [...new Set(refused)], namesOtherWay: SUITS.test(besides(words)) });
+  if (refused.length > 0 && !NOT_NOW.test(words)) {
+    const suits = [...besides(words).matchAll(SUITS)].map(([, what]) => WAYS[what!] ?? "texts");
+    return JSON.stringify({ ...form, ...forWays, refuses: [...new Set(refused)], suits: [...new Set(suits)] });
+  }
   return JSON.stringify({ ...form, answeredBy: EVERYDAY.test(words) ? "assistant" : "officer" });
 }
 

@@ -2,6 +2,7 @@ import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { getTemplateTagField, toTemplateTagAttrs } from "@velto/definitions/template-tags";
 import type { OutboundSequenceStep } from "@velto/sequences/outbound-sequences";
+import { FIRST_STOP_RULES } from "../lib/engagement/stopRules";
 import { waitOf } from "../lib/loan/sequenceRuns";
 import { DAY } from "./facts";
 import { loanWithKey } from "./loans";
@@ -15,10 +16,19 @@ type Step = { wait: Wait } & ({ dial: true } | { sms: string } | { email: string
 
 const wait = (amount: number, unit: Wait["unit"]): Wait => ({ amount, unit });
 
-const SEQUENCES: readonly { name: string; description?: string; steps: readonly Step[] }[] = [
-  { name: "Refinance Watch", steps: [] },
+interface DemoSequence {
+  name: string;
+  description?: string;
+  steps: readonly Step[];
+  stopRules?: Doc<"outboundSequences">["stopRules"];
+}
+
+const SEQUENCES: readonly DemoSequence[] = [
+  // The company's own rules end outreach at closing.
+  { name: "Refinance Watch", steps: [], stopRules: FIRST_STOP_RULES },
   {
     name: "Past Client Check-In",
+    stopRules: FIRST_STOP_RULES,
     description: "Stays in touch after closing.",
     steps: [
       { wait: wait(30, "days"), sms: "How is the new home? I'm here if anything comes up with your loan." },

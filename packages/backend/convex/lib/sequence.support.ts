@@ -123,7 +123,7 @@ export async function openTalk() {
 /** The model has read what was said last, and finds nothing in it that the agent couldn't answer. */
 export async function findHarmless(backend: Place["backend"]) {
   const { _id: replyId, words } = (await backend.run((ctx) => ctx.db.query("unreadReplies").first()))!;
-  const meaning = { refuses: [], writer: "unclear" as const, answeredBy: "assistant" as const };
+  const meaning = { refuses: [], wants: [], writer: "unclear" as const, answeredBy: "assistant" as const };
   await backend.mutation(internal.replies.storeResult, { replyId, count: words.length, meaning });
 }
 

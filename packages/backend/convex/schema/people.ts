@@ -181,6 +181,7 @@ export const peopleTables = {
     .index("by_loanId_position", ["loanId", "position"])
     .index("by_contactId", ["contactId"])
     .index("by_orgId_homePhone", ["orgId", "homePhone"])
+    .index("by_orgId_workPhone", ["orgId", "workPhone"])
     .index("by_legacyBorrowerId", ["legacyBorrowerId"]),
 
   loanPersonResidences: defineTable({

@@ -126,6 +126,9 @@ export async function mayRunSend(ctx: QueryCtx, run: Run, { stepId, ...contact }
   return mayContact(ctx, { ...contact, loan, sequenceId: run.sequenceId, hours });
 }
 
+/** What the agent answers leaves within this time, or not at all: the officer may have gone on with the talk. */
+const AT_ONCE = 5 * MINUTE;
+
 /** The same for a text or letter that waits to leave for a number or address. What members write is up to them. */
 export async function mayLeave(ctx: QueryCtx, sent: Sent, medium: "sms" | "email", to: string): Promise<Permission> {
   const { runId, stepId } = senderOf(ctx, sent);
@@ -134,7 +137,11 @@ export async function mayLeave(ctx: QueryCtx, sent: Sent, medium: "sms" | "email
   // An answer may be to anybody on the loan.
   const isTheirs = stepId ? await isReachedAt(ctx, run, stepId, to) : await personWith(ctx, run.loanId, to);
   if (!isTheirs) return { kind: "never", reason: "The borrower is reached elsewhere now." };
-  return mayRunSend(ctx, run, { medium, ...(stepId ? { stepId } : { asked: { from: to, at: run.answeredAt ?? 0 } }) });
+  if (stepId) return mayRunSend(ctx, run, { medium, stepId });
+  const permission = await mayRunSend(ctx, run, { medium, asked: { from: to, at: run.answeredAt ?? 0 } });
+  const isLate = Date.now() - (run.agentAnswer?.at ?? Date.now()) > AT_ONCE;
+  if (permission.kind === "never" || (permission.kind === "yes" && !isLate)) return permission;
+  return { kind: "never", reason: "Left to the loan officer." };
 }
 
 /**

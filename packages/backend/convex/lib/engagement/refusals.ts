@@ -4,7 +4,7 @@ import { formatPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
-import { contactsAt, peopleAt, peopleOf, wayOf } from "../loan/loanPeople";
+import { contactsAt, isUnproven, peopleAt, peopleOf, personWith, wayOf } from "../loan/loanPeople";
 import { cutText } from "../text";
 
 export type Refusal = Doc<"refusals">;
@@ -49,6 +49,20 @@ export async function refusalsOf(ctx: QueryCtx, person: Person): Promise<Refusal
   const at = async (ways: string[]) =>
     (await Promise.all(ways.map((way) => refusalsAt(ctx, person.orgId, way)))).flat();
   return [...(await at(own)), ...(await at(others)).filter(({ isStranger }) => !isStranger)];
+}
+
+/**
+ * The refusals that a borrower can take back by saying what they would rather have: those at their own number and address.
+ * A stranger may have named another one of theirs in a form, and texts that the telephone company blocks only "START" opens.
+ */
+export async function ownRefusalsOf(
+  ctx: QueryCtx,
+  { orgId, from, loanId }: Pick<Doc<"unreadReplies">, "orgId" | "from" | "loanId">,
+): Promise<Refusal[]> {
+  const person = loanId && (await personWith(ctx, loanId, from));
+  const others = person ? ownWaysOf(person).filter((way) => way !== from && !isUnproven(person, way)) : [];
+  const refusals = await Promise.all([from, ...others].map((way) => refusalsAt(ctx, orgId, way)));
+  return refusals.flat().filter(({ way, isStranger, isBlocked }) => !isBlocked && (way === from || !isStranger));
 }
 
 type Automatic = "sms" | "email" | "dial";

@@ -1,3 +1,4 @@
+import { decideReply } from "@velto/sequences/decide-reply";
 import { isStopWord, type Medium, WAYS, wordIn } from "@velto/sequences/opt-out";
 import { type Meaning, UNCLEAR } from "@velto/sequences/read-reply";
 import { internal } from "../../_generated/api";
@@ -11,9 +12,9 @@ import { ownWords } from "../messages/letterText";
 import { notifyHandoff } from "../notifications/officerNews";
 import { agentOptionsOf } from "../organization/agentOptions";
 import { without } from "../rows";
-import { addReplyTask } from "../tasks";
-import { asSaid, endRunsAt, textOf, updateRunsAfterReply } from "../sequences/answers";
-import { refusalsAt, addRefusals, removeRefusals } from "./refusals";
+import { addReplyTask, type Answer, type Said } from "../tasks";
+import { askAgent, asSaid, endRefused, endRunsAt, handOverTo, talkWith, textOf } from "../sequences/answers";
+import { addRefusals, namesOfRefused, ownRefusalsOf, refusalsAt, removeRefusals } from "./refusals";
 
 // What people say about hearing from us. The words that the law names count at once; a language model reads the rest, and
 // where it can't or is in doubt, the officer does.
@@ -104,15 +105,14 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   const { orgId, from, addressee, loanId, toId, medium, subject, words, beforeId } = reply;
   // The agent doesn't answer an address that is on no loan.
   const meaning = !told || (addressee && told.answeredBy === "assistant") ? UNCLEAR : told;
-  const { refuses: what, writer, answeredBy } = meaning;
+  const { refuses: what, wants, writer, answeredBy } = meaning;
   // Only words that show who they are confirm a number that came with a lead.
   if (loanId && writer === "borrower") await noteAnswer(ctx, loanId, from);
   const isRefusal = what.length > 0;
   const ways = addressee ? [from, addressee] : [from];
-  if (isRefusal) {
-    const isStranger = writer === "stranger" || undefined;
-    await addRefusals(ctx, { orgId, ways, what, words: await quotable(ctx, reply), loanId, isStranger });
-  }
+  const wish = { orgId, ways, words: await quotable(ctx, reply), loanId };
+  if (isRefusal) await addRefusals(ctx, { ...wish, what, isStranger: writer === "stranger" || undefined });
+  if (wants.length > 0) await removeRefusals(ctx, await ownRefusalsOf(ctx, reply), { ...wish, what: wants });
   const dueAt = told ? undefined : nextReadingAt(reply);
   // Once read, only an open task holds anything back: members end it there.
   if (reply.taskId) await ctx.db.patch(replyId, { dueAt });
@@ -120,24 +120,56 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   // Read late, or heard on the recorder, the member has it already, and says what else becomes of it.
   if (reply.taskId || medium === "call" || (reply.isPrivate && told))
     return isRefusal ? endRunsAt(ctx, orgId, ways) : undefined;
-  // A telephone or mail program has answered by itself.
-  if (!isRefusal && answeredBy === "nobody") return;
   const loan = loanId && (await ctx.db.get(loanId));
   const answer = { from, medium, subject, words };
-  const [known] = loan ? await updateRunsAfterReply(ctx, loan, { ...answer, toId, beforeId }, meaning) : [];
-  // A borrower whose number is wrong can still be reached otherwise.
-  if (loan && writer !== "stranger" && !addressee) await noteContact(ctx, loan._id, words.at(-1)!.at, "contacted");
-  if (answeredBy !== "officer") return;
+  const follows = decideReply(
+    meaning,
+    loan ? await talkWith(ctx, loan, { ...answer, toId, beforeId }) : { running: [] },
+  );
   const said = await saidBefore(ctx, beforeId);
-  const taskId = known ?? (await addReplyTask(ctx, { orgId, loanId: loan?._id, toId }, answer, said.slice(-1)));
+  const taskIds = [];
+  for (const { kind, run: known } of follows) {
+    const run = known && (await ctx.db.get(known.run._id));
+    if (!run) taskIds.push(await giveToMember(ctx, reply, answer, said.slice(-1)));
+    else if (kind === "end") await endRefused(ctx, run);
+    else if (kind === "agent") await askAgent(ctx, run, { ...answer, toId });
+    else {
+      const how = { said: known.said, reason: reasonOf(meaning), waits: kind === "hold" };
+      taskIds.push(await handOverTo(ctx, run, answer, how));
+    }
+  }
+  // A program's reply is no contact, and a borrower whose number is wrong can still be reached otherwise.
+  const isByProgram = !isRefusal && answeredBy === "nobody";
+  if (loan && writer !== "stranger" && !addressee && !isByProgram)
+    await noteContact(ctx, loan._id, words.at(-1)!.at, "contacted");
+  const [taskId] = taskIds;
+  // Until the officer has ended the task, sequences that begin later wait as well.
+  if (!taskId || answeredBy !== "officer" || what.includes("automatic")) return;
+  const held = { taskId, dueAt, said: said.map(({ text }) => text) };
+  await ctx.db.insert("unreadReplies", { ...without(reply, "_id", "_creationTime", "beforeId"), ...held });
+}
+
+function reasonOf({ refuses, writer }: Meaning): string | undefined {
+  if (writer === "stranger") return "Somebody else is reached there.";
+  if (refuses.includes("automatic")) return "Wants to hear no more from us.";
+  return refuses.length > 0 ? `Wants no more ${namesOfRefused(refuses)}.` : undefined;
+}
+
+/** A task for the member who got the reply, where it answers no sequence. */
+async function giveToMember(
+  ctx: MutationCtx,
+  { orgId, loanId, toId }: Reply,
+  answer: Answer,
+  said: Said[],
+): Promise<Id<"tasks">> {
+  const taskId = await addReplyTask(ctx, { orgId, loanId, toId }, answer, said);
+  const loan = loanId && (await ctx.db.get(loanId));
   // A colleague got the reply, who may not have the loan any more: its officer hears of it, too.
-  if (!known && loan && loan.assignedLoanOfficerId !== toId) {
+  if (loan && loan.assignedLoanOfficerId !== toId) {
     const colleague = await ctx.db.get(toId);
     await notifyHandoff(ctx, loan, { reason: `Wrote to ${colleague?.fullName ?? "a former member"}.` });
   }
-  if (isRefusal) return;
-  const held = { taskId, dueAt, said: said.map(({ text }) => text) };
-  await ctx.db.insert("unreadReplies", { ...without(reply, "_id", "_creationTime", "beforeId"), ...held });
+  return taskId;
 }
 
 /** As a loan's log tells of it. */

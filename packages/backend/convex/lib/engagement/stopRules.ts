@@ -1,4 +1,5 @@
 import { salesStage } from "@velto/loan/derived-standing";
+import { LOAN_SALES_MILESTONES, LOAN_STAGES } from "@velto/loan/loan-lifecycle";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
@@ -49,15 +50,20 @@ export async function changeStopRules(
   else await ctx.db.insert("engagementRules", { orgId, ...FIRST_STOP_RULES, ...change });
 }
 
+/** Whether a loan stands at one of these stages or past it: a funded loan has reached "Closing". */
+const hasReached = <Stage extends string>(order: readonly Stage[], named: readonly Stage[], now: Stage | undefined) =>
+  now !== undefined && named.some((stage) => order.indexOf(stage) <= order.indexOf(now));
+
 /**
  * The rule that a loan meets, in the words that stand on an ended run. A sales stage says something about leads alone: every
  * loan that was applied for is "committed".
  */
 export function reasonToStop(rules: StopRules, loan: Standing, wasLead = loan.stage === "lead"): string | undefined {
   const { stage, state, nextAppointmentAt = 0 } = loan;
-  const leadStage = wasLead && salesStage(loan);
-  if (rules.stopOnLeadStages && leadStage && rules.leadStages.includes(leadStage)) return "Lead stage reached";
-  if (rules.stopOnLoanStages && rules.loanStages.includes(stage)) return "Loan stage reached";
+  const leadStage = wasLead ? salesStage(loan) : undefined;
+  if (rules.stopOnLeadStages && hasReached(LOAN_SALES_MILESTONES, rules.leadStages, leadStage))
+    return "Lead stage reached";
+  if (rules.stopOnLoanStages && hasReached(LOAN_STAGES, rules.loanStages, stage)) return "Loan stage reached";
   if (rules.stopOnWithdrawnOrDenied && (state === "withdrawn" || state === "denied")) return "Loan withdrawn or denied";
   if (rules.stopOnAppointmentScheduled && nextAppointmentAt > Date.now()) return "Appointment scheduled";
   return undefined;

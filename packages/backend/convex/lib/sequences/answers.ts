@@ -1,10 +1,10 @@
 import { formatPhone } from "@velto/utils/phone";
-import type { Meaning } from "@velto/sequences/read-reply";
+import type { decideReply, KnownRun } from "@velto/sequences/decide-reply";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { LONGEST_THINKING } from "../../partners/languageModel";
-import { namesOfRefused, openRepliesAt, refusalOf, refusalsOf } from "../engagement/refusals";
+import { openRepliesAt, refusalOf, refusalsOf } from "../engagement/refusals";
 import { loansAt, peopleAt, personWith, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
 import { endRun, holdRun, noteRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
 import { notifyHandoff } from "../notifications/officerNews";
@@ -96,69 +96,57 @@ async function mayAgentAnswer(ctx: QueryCtx, run: Run, { from, medium }: Answer)
   return (await openRepliesAt(ctx, orgId, from, medium)).length === 0;
 }
 
-function reasonOf({ refuses, writer }: Meaning): string | undefined {
-  if (writer === "stranger") return "Somebody else is reached there.";
-  if (refuses.includes("automatic")) return "Wants to hear no more from us.";
-  return refuses.length > 0 ? `Wants no more ${namesOfRefused(refuses)}.` : undefined;
-}
-
 type Reply = Answer & Pick<Doc<"unreadReplies">, "toId" | "beforeId">;
+type Known = Answered & KnownRun;
 
-/**
- * Does what a borrower's answer means for their sequences. The agent may write back once to what is harmless, and they go on.
- * All else becomes a task for the officer, and they wait. Gives these tasks.
- */
-export async function updateRunsAfterReply(
-  ctx: MutationCtx,
+/** The sequences that write to a borrower, and the one that their message answers. */
+export async function talkWith(
+  ctx: QueryCtx,
   loan: Doc<"newLoans">,
-  reply: Reply,
-  meaning: Meaning,
-): Promise<Id<"tasks">[]> {
-  const { toId, beforeId, ...answer } = reply;
+  { toId, beforeId, ...answer }: Reply,
+): Promise<Parameters<typeof decideReply<Known>>[1]> {
   const { from } = answer;
   const before = beforeId && (await ctx.db.get(beforeId));
   const isLetter = before && "threadId" in before;
   const writtenAt = before ? (isLetter ? Date.parse(before.timestamp) : before.createdAt) : 0;
   // A borrower with several loans has one conversation for all.
   const loanIds = await loansAt(ctx, loan, [from]);
-  const running = await runningRunsOf(ctx, ...loanIds);
-  const isRefusal = meaning.refuses.length > 0;
-  if (isRefusal) for (const run of running) await endRefused(ctx, run);
+  const runs = await runningRunsOf(ctx, ...loanIds);
   const loans = await Promise.all(loanIds.map((loanId) => ctx.db.get(loanId)));
   // Where several officers write to the same borrower, the one who got the answer is meant.
   const own = loanIds.filter((_, place) => loans[place]?.assignedLoanOfficerId === toId);
   const find = async (ids: readonly Id<"newLoans">[]): Promise<Answered | undefined> => {
-    const runs = running.filter(({ loanId }) => ids.includes(loanId));
-    return (await runningTalk(ctx, runs)) ?? endedTalk(ctx, ids, from, writtenAt);
+    const theirs = runs.filter(({ loanId }) => ids.includes(loanId));
+    return (await runningTalk(ctx, theirs)) ?? endedTalk(ctx, ids, from, writtenAt);
   };
+  const known = async (run: Run, said: Said[] = []): Promise<Known> => ({
+    run,
+    said,
+    loanId: run.loanId,
+    reaches: await reachOf(ctx, run),
+  });
+  const running = await Promise.all(runs.map((run) => known(run)));
   const answered = (await find(own)) ?? (await find(loanIds));
+  if (!answered) return { running };
   // They may answer what the officer has written by hand. A letter names what it answers; a text answers the last one.
-  const isLast = isLetter || writtenAt > (answered?.said.at(-1)?.at ?? 0);
+  const isLast = isLetter || writtenAt > (answered.said.at(-1)?.at ?? 0);
   const isToOfficer = before && isLast && !senderOf(ctx, before).runId;
-  const isHarmless = meaning.answeredBy === "assistant";
-  if (answered && isHarmless && !isToOfficer && (await mayAgentAnswer(ctx, answered.run, answer))) {
-    await askAgent(ctx, answered.run, { ...answer, toId });
-    return [];
-  }
-  // What may be a refusal holds all sequences for this borrower; an everyday answer holds only the one that it answers.
-  const doubted = isRefusal || meaning.answeredBy === "officer" ? running : [];
-  const told = [...(answered ? [answered] : []), ...doubted.map((run) => ({ run, said: [] }))];
-  const reason = reasonOf(meaning);
-  const seen = new Set<Id<"newLoans">>();
-  const taskIds = [];
-  for (const { run: known, said } of told) {
-    const run = (await ctx.db.get(known._id))!;
-    if (seen.has(run.loanId)) continue;
-    // Another sequence for this loan may still be running.
-    if (run.paused && isHarmless && (await isTakenCareOf(ctx, { run, said }))) continue;
-    seen.add(run.loanId);
-    const waits = meaning.answeredBy !== "nobody" || !(await hasOpenStep(ctx, run));
-    taskIds.push(await handOverTo(ctx, run, answer, { said, reason, waits }));
-  }
-  return taskIds;
+  return {
+    running,
+    answered: {
+      run: await known(answered.run, answered.said),
+      isForAgent: !isToOfficer && (await mayAgentAnswer(ctx, answered.run, answer)),
+      isDone: answered.run.paused && (await isTakenCareOf(ctx, answered)),
+    },
+  };
 }
 
-async function askAgent(ctx: MutationCtx, run: Run, { words, ...answer }: Answer & Pick<Reply, "toId">): Promise<void> {
+/** Has the agent write back for a run. */
+export async function askAgent(
+  ctx: MutationCtx,
+  run: Run,
+  { words, ...answer }: Answer & Pick<Reply, "toId">,
+): Promise<void> {
   const toAnswer = { ...answer, text: textOf(words), dueAt: Date.now() + LONGEST_THINKING };
   await ctx.db.patch(run._id, { answeredAt: words.at(-1)!.at, toAnswer });
   await ctx.scheduler.runAfter(0, internal.sequenceAnswers.write, { runId: run._id });
@@ -166,16 +154,19 @@ async function askAgent(ctx: MutationCtx, run: Run, { words, ...answer }: Answer
 
 export const textOf = (words: Answer["words"]): string => words.map(({ text }) => text).join("\n");
 
-/** Whether a step is left that may reach the borrower, with `mayBeCorrected` also at another number than a wrong one. */
-async function hasOpenStep(ctx: QueryCtx, run: Run, mayBeCorrected = false): Promise<boolean> {
+/** Whether a step that is planned, or on its way, may still reach the borrower. */
+async function reachOf(ctx: QueryCtx, run: Run): Promise<KnownRun["reaches"]> {
+  if (run.status !== "running") return "no";
   const borrower = await primaryBorrowerOf(ctx, run.loanId);
-  const all = borrower ? await refusalsOf(ctx, borrower) : [];
-  const refusals = mayBeCorrected ? all.filter(({ isStranger }) => !isStranger) : all;
-  return run.plannedSteps.slice(run.nextIndex).some(({ type }) => !refusalOf(refusals, type));
+  const refusals = borrower ? await refusalsOf(ctx, borrower) : [];
+  const begun = (await stepRunsOf(ctx, run._id)).filter(({ kind }) => kind === "running").map(({ stepId }) => stepId);
+  const open = run.plannedSteps.filter(({ stepId }, place) => place >= run.nextIndex || begun.includes(stepId));
+  if (open.some(({ type }) => !refusalOf(refusals, type))) return "yes";
+  const own = refusals.filter(({ isStranger }) => !isStranger);
+  return open.some(({ type }) => !refusalOf(own, type)) ? "corrected" : "no";
 }
 
-async function endRefused(ctx: MutationCtx, run: Run): Promise<void> {
-  if (await hasOpenStep(ctx, run, true)) return;
+export async function endRefused(ctx: MutationCtx, run: Run): Promise<void> {
   await endRun(ctx, run, "Borrower opted out");
   await noteRun(ctx, run, "sequenceEnded", "ended, because the borrower opted out");
 }
@@ -187,7 +178,8 @@ async function endRefused(ctx: MutationCtx, run: Run): Promise<void> {
 export async function endRunsAt(ctx: MutationCtx, orgId: Id<"organizations">, ways: readonly string[]): Promise<void> {
   const people = await Promise.all(ways.map((way) => peopleAt(ctx, orgId, wayOf(way))));
   const loanIds = people.flat().map(({ loanId }) => loanId);
-  for (const run of await runningRunsOf(ctx, ...loanIds)) await endRefused(ctx, run);
+  for (const run of await runningRunsOf(ctx, ...loanIds))
+    if ((await reachOf(ctx, run)) === "no") await endRefused(ctx, run);
 }
 
 /** A borrower has left a voicemail: their sequences wait until a member has heard it. */

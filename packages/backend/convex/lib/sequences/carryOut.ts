@@ -19,7 +19,7 @@ import { RuleError } from "@velto/utils/rule-error";
 import { ConvexError } from "convex/values";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { LONGEST_THINKING } from "../../partners/languageModel";
 import { addDial } from "../calls/waitingDials";
 import { mayRunSend } from "../engagement/mayContact";
@@ -109,7 +109,8 @@ export async function settleSleepingCall(ctx: MutationCtx, run: Run, talkedAt: n
   await planNext(ctx, run, Date.now());
 }
 
-async function officerOf(ctx: MutationCtx, { assignedLoanOfficerId: id }: Doc<"newLoans">) {
+/** The loan's officer, in whose name texts and letters leave. */
+export async function officerOf(ctx: QueryCtx, { assignedLoanOfficerId: id }: Doc<"newLoans">) {
   const officer = id && (await ctx.db.get(id));
   return officer && worksHere(officer) ? officer : undefined;
 }

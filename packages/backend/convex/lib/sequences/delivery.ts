@@ -2,7 +2,7 @@ import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { primaryBorrowerOf } from "../loan/loanPeople";
 import { closeRun, finishStep, MAY_HAVE_LEFT, type Run, stepRunOf } from "../loan/sequenceRuns";
-import { addDraftTask, replyTasksOf } from "../tasks";
+import { addDraftTask, replyTasksOf, UNREAD } from "../tasks";
 import { asSaid, handOverTo, saidBy } from "./answers";
 import { senderOf } from "./sentByRun";
 
@@ -22,7 +22,8 @@ export async function noteHandOver(ctx: MutationCtx, sent: Sent, error?: string)
   const { run, stepRun } = await findSender(ctx, sent);
   if (stepRun) await finishStep(ctx, stepRun._id, error === undefined ? { acceptedAt: Date.now() } : { error });
   if (!run || error === undefined) return;
-  if (!stepRun) await answerInstead(ctx, run);
+  // One that may have reached them already isn't offered to be sent again.
+  if (!stepRun) await answerInstead(ctx, run, error === MAY_HAVE_LEFT ? undefined : run.agentAnswer?.text);
   else if (error === MAY_HAVE_LEFT) await askWhetherToSend(ctx, run, sent);
 }
 
@@ -49,10 +50,16 @@ async function askWhetherToSend(ctx: MutationCtx, run: Run, sent: Sent): Promise
  * A borrower whom the agent couldn't answer hears from the officer, unless they have written again and the officer has
  * their words.
  */
-async function answerInstead(ctx: MutationCtx, run: Run): Promise<void> {
-  if (!run.agentAnswer || run.status === "exited" || (await replyTasksOf(ctx, run._id)).length > 0) return;
+async function answerInstead(ctx: MutationCtx, run: Run, draft?: string): Promise<void> {
+  if (!run.agentAnswer || run.status === "exited") return;
+  const tasks = await replyTasksOf(ctx, run._id);
+  const open = tasks.find((task) => task.status === "open");
+  if (open && draft)
+    await ctx.db.patch(open._id, { draft: { medium: run.agentAnswer.medium, text: draft, note: UNREAD } });
+  if (tasks.length > 0) return;
   const { medium, asked: text, from, subject, at } = run.agentAnswer;
   // Their own words come with the answer.
   const said = (await saidBy(ctx, run)).filter(({ direction }) => direction !== "inbound");
-  await handOverTo(ctx, run, { from, medium, subject, words: [{ text, at: run.answeredAt ?? at }] }, { said });
+  const answer = { from, medium, subject, words: [{ text, at: run.answeredAt ?? at }] };
+  await handOverTo(ctx, run, answer, { said, agent: draft ? { text: draft } : undefined });
 }
