@@ -25,8 +25,9 @@ const convex = process.env.VELTO_ADMIN_KEY && convexWith(hosted);
 try {
   // A new machine has none yet.
   mkdirSync(data, { recursive: true, mode: 0o700 });
-  // Holds the lock, so that a Velto started meanwhile waits for the end.
-  const holder = await takeLock(lock, "", () => new Promise(() => {}));
+  // Holds the lock, so that a Velto started meanwhile waits until its data is copied.
+  const copied = new AbortController();
+  const holder = await takeLock(lock, "", () => new Promise(() => {}), { release: copied.signal });
   if (command === "restore") {
     if (holder !== null) stop(`Velto is running with ${data}. End it first.`);
     const now = new Date();
@@ -40,11 +41,15 @@ try {
     if (!convex || store !== "deployment") copies.bringBack(copy, data, now, convex ? "web" : store);
     console.log(`Brought back to ${data}.${existsSync(aside) ? ` What was there is in ${aside}.` : ""}`);
   } else {
-    const copyMore = convex && ((folder) => hosted.copyHosted(convex, folder));
-    await copies.copyStores(data, copy, holder ? copyRunning : undefined, copyMore || undefined);
+    const copyMore = (folder) => {
+      // The backend's data may take hours, and needs nothing of this folder.
+      copied.abort();
+      return convex && hosted.copyHosted(convex, folder);
+    };
+    await copies.copyStores(data, copy, holder ? copyRunning : undefined, copyMore);
     // Notes the time: the web service's health check warns when no copy was made for long.
     writeFileSync(join(data, "web/copied"), "");
-    console.log(`Copied to ${copy}, and checked.`);
+    console.log(`Copied ${copies.companiesIn(copy)} (${data}) to ${copy}, and checked.`);
   }
   process.exit();
 } catch (error) {

@@ -35,10 +35,12 @@ const built = await build("programs");
 const { takeLock } = await import(pathToFileURL(join(built, "node/lock.js")).href);
 mkdirSync(VELTO_DATA, { recursive: true, mode: 0o700 });
 // Holds the lock, so that no copy is brought back under a running service.
+const waiting = setTimeout(() => console.error("Waits for a copy that is being made or brought back."), 2000);
 if ((await takeLock(join(VELTO_DATA, "lock"), "", () => "")) !== null) {
   console.error(`Velto is running with ${VELTO_DATA} already.`);
   process.exit(1);
 }
+clearTimeout(waiting);
 const web = spawnProgram(built, "web", { VELTO_DEMO: "empty", VELTO_LOGS: "1", ...process.env });
 for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.on(signal, () => void end(web));
 process.exitCode = await ended(web);

@@ -34,7 +34,7 @@ export async function copyStores(
   from: string,
   to: string,
   copyData: CopyData = copyAtRest(from),
-  copyMore: (folder: string) => Promise<void> = () => Promise.resolve(),
+  copyMore: (folder: string) => Promise<void> | void = () => {},
 ): Promise<void> {
   if (!STORES.some((name) => existsSync(join(from, name)))) throw new Error(`There is no data of Velto in ${from}.`);
   if (existsSync(to)) throw new Error(`${to} is there already. Name a new folder.`);
@@ -113,6 +113,19 @@ function prepareAccounts(file: string, replaced: string): void {
     learnSentMail(database, replaced);
     // A member who joined by one of them since the copy, and was dismissed, could join by it once more.
     database.exec("UPDATE invitation SET status = 'canceled' WHERE status = 'pending'");
+  } finally {
+    database.close();
+  }
+}
+
+/** Names what was copied: with other settings, it may be another company's data than the member means. */
+export function companiesIn(folder: string): string {
+  const file = join(folder, ACCOUNTS);
+  if (!existsSync(file)) return "no company";
+  const database = new DatabaseSync(file, { readOnly: true });
+  try {
+    const rows = database.prepare("SELECT name FROM organization ORDER BY createdAt").all() as { name: string }[];
+    return rows.map(({ name }) => name).join(", ") || "no company";
   } finally {
     database.close();
   }

@@ -12,17 +12,29 @@ afterAll(() => {
   vi.restoreAllMocks();
 });
 
+/** How a ZIP file with one entry ends. */
+const LIST = `PK\x05\x06${"\0".repeat(6)}\x01${"\0".repeat(11)}`;
+
 type Rows = { sealedWith?: string | undefined; version: number };
 
 /** A deployment as its command line shows it. Its functions are of the second version. */
 function newDeployment() {
-  const state = { settings: {} as Record<string, string | undefined>, rows: { version: 2 } as Rows, isAway: false };
+  const state = {
+    settings: {} as Record<string, string | undefined>,
+    rows: { version: 2 } as Rows,
+    isAway: false,
+    isCutOff: false,
+    live: "none",
+    kept: true,
+  };
   const { settings } = state;
-  const convex: Convex = async ([command, what, ...rest], { input = "", uncheckedRows = false } = {}) => {
+  const convex: Convex = async ([command, what, ...rest], { input = "", functions = "present" } = {}) => {
     const file = rest.at(-1)!;
-    if (command === "deploy" && state.rows.version < 2 && !uncheckedRows) throw new RowsRefused();
-    if (command === "export") writeFileSync(file, JSON.stringify(state.rows));
-    if (command === "import") state.rows = JSON.parse(readFileSync(file, "utf8")) as Rows;
+    if (command === "deploy" && functions === "present" && state.rows.version < 2) throw new RowsRefused("No fit.");
+    if (command === "deploy" && functions === "earlier" && !state.kept) throw new Error("Not here any more.");
+    if (command === "deploy") state.live = functions;
+    if (command === "export") writeFileSync(file, JSON.stringify(state.rows) + (state.isCutOff ? "" : LIST));
+    if (command === "import") state.rows = JSON.parse(readFileSync(file, "utf8").split("PK")[0]!) as Rows;
     if (command === "run" && state.isAway) throw new Error("The network is down.");
     if (command === "run") {
       const opens = [settings.SEAL_KEY, settings.SEAL_KEY_BEFORE, undefined].includes(state.rows.sealedWith);
@@ -77,4 +89,20 @@ test("a hosted backend gets its keys once, and whatever was sealed or stored bef
   expect(other.settings).toMatchObject({ CREDIT_KEY: "credit", SEAL_KEY: other.state.rows.sealedWith });
   expect(other.settings.SEAL_KEY_BEFORE).toBeUndefined();
   await expect(bringBackHosted(convex, tmpdir(), folder)).rejects.toThrow("no copy of the backend");
+  state.isCutOff = true;
+  await expect(copyHosted(convex, folder)).rejects.toThrow("is damaged");
+});
+
+test("an update that fails leaves the earlier functions live, or says what is", async () => {
+  vi.spyOn(console, "error").mockReturnValue();
+  vi.stubEnv("VELTO_WEB_ORIGIN", "https://velto.test/");
+  vi.stubEnv("VELTO_ADMIN_KEY", "prod:name|key");
+  const { state, convex } = newDeployment();
+  await deploy(convex);
+  Object.assign(state, { rows: { version: 1 }, isAway: true });
+  await expect(deploy(convex)).rejects.toThrow(/The network is down\.\n.*functions of before are live/);
+  expect(state.live).toBe("earlier");
+  state.kept = false;
+  await expect(deploy(convex)).rejects.toThrow("let nobody work now");
+  expect(state.live).toBe("unchecked");
 });

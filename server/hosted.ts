@@ -1,11 +1,17 @@
-import { mkdirSync, readdirSync, readFileSync, writeFileSync } from "node:fs";
+import { closeSync, fstatSync, mkdirSync, openSync, readdirSync, readFileSync, readSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { parseEnv } from "node:util";
 import { makeFunctionKeys } from "./deployment/secrets";
 import { addressSetting, setting } from "./setting";
 
+interface Options {
+  input?: string;
+  /** Which functions a deployment takes: also the present ones without checks of stored rows, or those that were live. */
+  functions?: "present" | "unchecked" | "earlier";
+}
+
 /** The command line of the hosted deployment. Gives what it prints, and fails when the command does. */
-export type Convex = (args: string[], options?: { input?: string; uncheckedRows?: boolean }) => Promise<string>;
+export type Convex = (args: string[], options?: Options) => Promise<string>;
 
 /** Stored rows don't fit the schema that was to be deployed. */
 export class RowsRefused extends Error {}
@@ -16,8 +22,28 @@ const DATA = "backend.zip";
 const SETTINGS = "backend.env";
 
 export async function copyHosted(convex: Convex, folder: string): Promise<void> {
-  await convex(["export", "--include-file-storage", "--path", join(folder, DATA)]);
+  const file = join(folder, DATA);
+  await convex(["export", "--include-file-storage", "--path", file]);
+  if (!listsFiles(readEnd(file))) throw new Error(`${file} is damaged: it has no list of its contents.`);
   writeFileSync(join(folder, SETTINGS), await listSettings(convex), { mode: 0o600 });
+}
+
+/** A ZIP file ends with the list of its contents, and a comment of at most 64 KB: one that was cut off lacks both. */
+function readEnd(file: string): Buffer {
+  const handle = openSync(file, "r");
+  try {
+    const { size } = fstatSync(handle);
+    const end = Buffer.alloc(Math.min(size, 65_557));
+    readSync(handle, end, 0, end.length, size - end.length);
+    return end;
+  } finally {
+    closeSync(handle);
+  }
+}
+
+function listsFiles(end: Buffer): boolean {
+  const list = end.lastIndexOf("PK\x05\x06");
+  return list >= 0 && end.length >= list + 22 && end.readUInt16LE(list + 10) > 0;
 }
 
 const listSettings = (convex: Convex) => convex(["env", "list", "--include-values"]);
@@ -57,14 +83,27 @@ export async function deploy(convex: Convex, keys: Keys = {}, replaceRows?: () =
   const isRefused = replaceRows !== undefined || (await refusesRows(convex));
   if (isRefused) {
     console.error("The stored rows are brought to this version first.");
-    await convex(DEPLOY, { uncheckedRows: true });
+    await convex(DEPLOY, { functions: "unchecked" });
   }
-  await replaceRows?.();
-  await convex(["run", "migrations:run"]);
-  // Rows of an earlier version fit only now.
-  if (isRefused) await convex(DEPLOY);
+  try {
+    await replaceRows?.();
+    await convex(["run", "migrations:run"]);
+    // Rows of an earlier version fit only now.
+    if (isRefused) await convex(DEPLOY);
+  } catch (error) {
+    if (!isRefused) throw error;
+    throw new Error(`${(error as Error).message}\n${await putBack(convex)}`, { cause: error });
+  }
   if (next.SEAL_KEY_BEFORE) await convex(["env", "remove", "SEAL_KEY_BEFORE"]);
 }
+
+/** Nobody should go on working with functions that store rows of any shape. Tells what is live now, and what to do. */
+const putBack = (convex: Convex): Promise<string> =>
+  convex(DEPLOY, { functions: "earlier" }).then(
+    () => "The functions of before are live again, so everybody can go on working.",
+    () =>
+      "The functions of this version are live, and store rows unchecked: let nobody work now. Bring the last copy back (docs/server.md, Copies), or run this again once its reason is mended.",
+  );
 
 /** Without the last option the command asks about each index of a large table, and no person is there to answer. */
 const DEPLOY = ["deploy", "--codegen", "disable", "--skip-large-indexes-check"];

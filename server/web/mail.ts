@@ -33,6 +33,8 @@ type MailOptions = {
   from?: string | undefined;
   /** Where the files go. */
   outbox: string;
+  /** On a company's server, letters that stay as files reach nobody. */
+  mustLeave?: boolean | undefined;
 };
 
 /** The one way in which mail leaves. */
@@ -71,8 +73,10 @@ const readable = (server: string): string =>
   server.replace(/(?<=^\w+:\/\/).*(?=@)/, (login) => login.replaceAll(/[#/?]/g, encodeURIComponent));
 
 /** Logs in at the mail server, and sends nothing. */
-export const checkMail = async (server: string | undefined): Promise<unknown> =>
-  server && createTransport(readable(server)).verify();
+export async function checkMail({ server, mustLeave }: Pick<MailOptions, "server" | "mustLeave"> = {}): Promise<void> {
+  if (server) await createTransport(readable(server)).verify();
+  else if (mustLeave) throw new Error("MAIL_URL is not set: invitations and links for passwords stay here as files");
+}
 
 /** The library keeps line breaks out of headers, and takes nothing for an address that names two. */
 function message({ to, subject, text, html, replyTo, calendar, unsubscribeUrl }: Letter): SendMailOptions {

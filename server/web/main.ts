@@ -61,7 +61,7 @@ const service = await startWebService({
   adminKey: setting("VELTO_ADMIN_KEY"),
   demo: demoSize(),
   company: { name: process.env.VELTO_COMPANY_NAME?.trim(), admin: firstAdmin() },
-  mail: { server: process.env.MAIL_URL, from: process.env.MAIL_FROM },
+  mail: { server: process.env.MAIL_URL, from: process.env.MAIL_FROM, mustLeave: isLogged },
   listen: {
     ...(process.env.VELTO_WEB_HOST && { host: process.env.VELTO_WEB_HOST }),
     ...(process.env.VELTO_WEB_PORT && { port: Number(process.env.VELTO_WEB_PORT) }),

@@ -46,7 +46,7 @@ type WebServiceOptions = {
   backendUrl: string;
   adminKey: string;
   /** The server that sends letters, and who writes them. Without one they stay in the data folder. */
-  mail?: { server?: string | undefined; from?: string | undefined };
+  mail?: Omit<Parameters<typeof createMail>[0], "outbox">;
   /** What to make when there are no people yet. */
   demo: DemoSize;
   /** Whose company it is, when it begins "empty". */
@@ -113,7 +113,7 @@ export async function startWebService(options: WebServiceOptions): Promise<WebSe
   const health = createHealth({
     dataFolder: options.dataFolder,
     backend,
-    checkMail: () => checkMail(options.mail?.server),
+    checkMail: () => checkMail(options.mail),
   });
   let open!: () => void;
   const opened = new Promise<void>((resolve) => (open = resolve));

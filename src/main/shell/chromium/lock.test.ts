@@ -33,17 +33,31 @@ test("takes over from a process that ended hard, also where the folder's path is
   expect(await takeLock(deep, "", () => "")).toBe("deep");
 });
 
+test("a lock that is released goes to whoever waits for it", async () => {
+  const file = join(folder, "released");
+  const copied = new AbortController();
+  const copying = vi.fn(() => new Promise<string>(() => {}));
+  await takeLock(file, "", copying, { release: copied.signal });
+  const next = takeLock(file, "", () => "next");
+  await expect.poll(() => copying).toHaveBeenCalled();
+  copied.abort();
+  expect(await next).toBeNull();
+  expect(await takeLock(file, "", () => "")).toBe("next");
+});
+
 test("gives up on a holder that hangs, not on one that takes its time", async ({ onTestFinished }) => {
   const hangs = createServer();
   await new Promise<void>((resolve) => hangs.listen(join(folder, "hangs"), resolve));
-  await expect(takeLock(join(folder, "hangs"), "", () => "", 20)).rejects.toThrow("Velto is busy and doesn't answer.");
+  await expect(takeLock(join(folder, "hangs"), "", () => "", { patience: 20 })).rejects.toThrow(
+    "Velto is busy and doesn't answer.",
+  );
 
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   onTestFinished(() => void vi.useRealTimers());
   const slow = join(folder, "slow");
   let finish: ((answer: string) => void) | undefined;
   await takeLock(slow, "", () => new Promise((resolve) => (finish = resolve)));
-  const answer = takeLock(slow, "", () => "", 60_000);
+  const answer = takeLock(slow, "", () => "", { patience: 60_000 });
   await expect.poll(() => finish).toBeDefined();
   await expect.poll(() => vi.getTimerCount()).toBe(0);
   finish!("at last");

@@ -17,23 +17,23 @@ type Reply = { answer: string } | "refused" | "closed";
 /**
  * Takes the lock of a file for the life of this process; null means that it was free. Otherwise the message goes to the
  * process that holds it, and its answer is returned. The lock is a socket in a folder of the member's own, so that no
- * other user can take it first or speak to it.
+ * other user can take it first or speak to it. `release` gives it back sooner; who asked meanwhile takes it then.
  */
 export async function takeLock(
   file: string,
   message: string,
   answer: Answer,
-  patience = PATIENCE_MS,
+  { patience = PATIENCE_MS, release }: { patience?: number; release?: AbortSignal } = {},
 ): Promise<string | null> {
   let address = addressOf(file);
   for (;;) {
-    const server = await listen(address, answer).catch((error: NodeJS.ErrnoException) => {
+    const server = await listen(address, answer, release).catch((error: NodeJS.ErrnoException) => {
       // Folders on other computers can't hold sockets.
       const elsewhere = privateAddress(file);
       if (address === elsewhere || !["ENOTSUP", "EOPNOTSUPP", "EPERM", "EINVAL"].includes(error.code ?? ""))
         throw error;
       address = elsewhere;
-      return listen(address, answer);
+      return listen(address, answer, release);
     });
     if (server) {
       server.unref();
@@ -71,9 +71,10 @@ function identityOf(address: string): number | undefined {
 }
 
 /** Null when another process has the address. */
-function listen(address: string, answer: Answer): Promise<Server | null> {
+function listen(address: string, answer: Answer, release?: AbortSignal): Promise<Server | null> {
   return new Promise((done, reject) => {
     const server = createServer((socket) => {
+      release?.addEventListener("abort", () => socket.destroy());
       // Neither the lock nor the processes that ask for it keep this process running.
       socket.unref();
       receive(socket, answer).catch(() => socket.destroy());
@@ -82,6 +83,7 @@ function listen(address: string, answer: Answer): Promise<Server | null> {
       if (error.code === "EADDRINUSE") done(null);
       else reject(error);
     });
+    release?.addEventListener("abort", () => server.close());
     server.listen(address, () => done(server));
   });
 }
