@@ -2,6 +2,8 @@ import type { ServerResponse } from "node:http";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { FakeShell } from "../shell/fake";
 import { startWebService } from "../testing/web-service";
+import type { Storage } from "../storage";
+import { makeLastAnswers } from "./last-answers";
 import { makeRequests, sendApiRequest } from "./requests";
 
 const shell = new FakeShell();
@@ -18,7 +20,13 @@ afterEach(() => service.close());
 const MAPPING = "/api/import/generate-mapping";
 const SEQUENCE = "/api/generation/generate-sequence-text";
 
-const requests = () =>
+const values = new Map<string, unknown>();
+const storage = {
+  getItem: (name: string) => values.get(name) ?? null,
+  setItem: (name: string, value: unknown) => void values.set(name, value),
+} as Storage;
+
+const requests = (options: Partial<Parameters<typeof makeRequests>[0]> = {}) =>
   makeRequests({
     fetch: (url, request) => shell.fetch(url, request),
     webUrl: service.origin,
@@ -28,6 +36,8 @@ const requests = () =>
     refresh,
     unanswered: () => {},
     signOut: async () => {},
+    lastAnswers: makeLastAnswers(storage),
+    ...options,
   });
 
 const ask = (path: string) => requests().apiRequest({ path, method: "POST", body: "{}" });
@@ -108,4 +118,46 @@ test("gives voice tokens to signed-in members", async () => {
   await expect(token()).rejects.toThrow("Sign in to Velto to use voice.");
   await expect(ask(MAPPING)).resolves.toEqual({ status: 401, body: '{"error":"Unauthorized"}' });
   expect(service.seen).toHaveLength(5);
+});
+
+test("a window that opens while the service is away goes by its last answers, as long as the token is good", async () => {
+  const endsAt = (seconds: number) => `.${Buffer.from(JSON.stringify({ exp: seconds })).toString("base64url")}.`;
+  const soon = Math.floor(Date.now() / 1000) + 3600;
+  const answers: Record<string, object | null> = {
+    "/api/auth/get-session": { user: { id: "u1" }, session: { id: "s1", token: "secret" } },
+    "/api/auth/convex/token": { token: endsAt(soon) },
+  };
+  let status = 200;
+  const { authRequest } = requests({
+    send: async ({ url }) => {
+      if (status === 0) throw new Error("Away");
+      return { status, body: JSON.stringify(answers[url.pathname]) };
+    },
+  });
+  const read = async () =>
+    Promise.all(
+      Object.keys(answers).map((path) =>
+        authRequest({ path, method: "GET" }).then(({ body }) => JSON.parse(body) as unknown, String),
+      ),
+    );
+  const last = [
+    { user: { id: "u1" }, session: { id: "s1" }, isLast: true },
+    { token: endsAt(soon), isLast: true },
+  ];
+  await read();
+  for (status of [0, 502]) expect(await read()).toEqual(last);
+
+  status = 200;
+  answers["/api/auth/convex/token"] = { token: endsAt(1) };
+  await read();
+  status = 0;
+  expect(await read()).toEqual(["Error: Away", "Error: Away"]);
+
+  status = 200;
+  answers["/api/auth/convex/token"] = { token: endsAt(soon) };
+  await read();
+  answers["/api/auth/get-session"] = null;
+  await authRequest({ path: "/api/auth/get-session", method: "GET" });
+  status = 0;
+  expect(await read(), "the session has ended").toEqual(["Error: Away", "Error: Away"]);
 });

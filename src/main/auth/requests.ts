@@ -9,6 +9,7 @@ import { parseJson } from "../validation/record";
 import type { ValidRequest } from "../validation/request";
 import { parseVoiceTokenInput, parseVoiceTokenResponse } from "../validation/voice-token";
 import { isRedirect, type Send, TIMED_OUT } from "./client";
+import type { LastAnswers } from "./last-answers";
 import { SIGN_OUT_PATH } from "./left-sessions";
 import { SESSION_PATH } from "./session";
 
@@ -16,6 +17,8 @@ const MAX_AUTH_RESPONSE_CHARS = 5_242_880;
 const MAX_API_RESPONSE_BYTES = 1_048_576;
 const API_TIMEOUT_MS = 90_000;
 const VOICE_TIMEOUT_MS = 30_000;
+/** Where the last answer will do, a service that hangs shouldn't keep a window from opening. */
+const SHORT_TIMEOUT_MS = 5000;
 const TOO_LARGE = "The API response was too large.";
 
 export interface RequestOptions {
@@ -30,6 +33,7 @@ export interface RequestOptions {
   /** Called when a change got no answer: the session will show whether it was made. */
   unanswered: () => void;
   signOut: () => Promise<void>;
+  lastAnswers: LastAnswers;
 }
 
 export interface Requests {
@@ -51,6 +55,7 @@ export function makeRequests({
   refresh,
   unanswered,
   signOut,
+  lastAnswers,
 }: RequestOptions): Requests {
   return {
     async authRequest(input, signal) {
@@ -59,16 +64,25 @@ export function makeRequests({
         await signOut();
         return { status: 200, body: JSON.stringify({ success: true }) };
       }
-      const { status, body } = await send({ ...request, ...(signal && { signal }) }).catch((error: unknown) => {
+      const { pathname } = request.url;
+      const last = request.method === "GET" ? lastAnswers.read(pathname) : undefined;
+      const asked = { ...request, ...(signal && { signal }), ...(last && { timeoutMs: SHORT_TIMEOUT_MS }) };
+      const { status, body } = await send(asked).catch((error: unknown) => {
         if (request.method !== "GET") unanswered();
+        if (last) return { status: 503, body: "" };
         throw error;
       });
+      // A proxy answers in place of a service that is away.
+      if (last && status >= 500) return { status: 200, body: last };
       if (isRedirect(status)) throw new DesktopInputError("Auth redirects are not allowed.");
       if (body.length > MAX_AUTH_RESPONSE_CHARS) throw new DesktopInputError("The auth response was too large.");
       // A session that was ended elsewhere shows when requests are refused, or when the page reads an empty session.
-      const hasEnded = status === 401 || (request.url.pathname === SESSION_PATH && parseJson(body) === null);
+      const hasEnded = status === 401 || (pathname === SESSION_PATH && parseJson(body) === null);
       if (hasEnded || (request.method !== "GET" && status < 400)) refresh();
-      return { status, body: redactAuthResponseBody(request.url.pathname, body) };
+      const answer = { status, body: redactAuthResponseBody(pathname, body) };
+      if (hasEnded) lastAnswers.clear();
+      else if (request.method === "GET" && status === 200) lastAnswers.keep(pathname, answer.body);
+      return answer;
     },
 
     async apiRequest(input, signal) {

@@ -12,6 +12,7 @@ import type { Windows } from "../windows/windows";
 import { makeClient } from "./client";
 import { makeCookieJar } from "./cookies";
 import { codeOfLink } from "./hand-off";
+import { makeLastAnswers } from "./last-answers";
 import { makeLeftSessions } from "./left-sessions";
 import { makeRequests } from "./requests";
 import { makeSessionStore } from "./session";
@@ -105,12 +106,14 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
     });
 
     const cookie = () => loaded().then(cookies.header);
+    const lastAnswers = makeLastAnswers(storage);
     const leftSessions = makeLeftSessions(storage, send, webUrl);
     /** A member who leaves a shared computer must be signed out of it, even if the web service can't be reached. */
     const signOut = async () => {
       const left = await cookie();
       if (left !== "") leftSessions.add(left);
       cookies.clear();
+      lastAnswers.clear();
       store.end();
       tasks(leftSessions.end);
     };
@@ -123,6 +126,7 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
       refresh,
       unanswered: () => tasks(FiberHandle.run(pursuit, pursue)),
       signOut,
+      lastAnswers,
     });
     const signIn = makeSignIn({
       webUrl,

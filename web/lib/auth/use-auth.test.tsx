@@ -27,6 +27,8 @@ test("an open workspace waits for an absent web service; only a session that has
   await vi.advanceTimersByTimeAsync(660_000);
   request.mockResolvedValue(answer(502));
   await vi.advanceTimersByTimeAsync(20_000);
+  request.mockResolvedValue(answer(200, { token: token("first"), isLast: true }));
+  await vi.advanceTimersByTimeAsync(20_000);
   // The session has changed to another organisation, but the screen still shows the first one.
   request.mockResolvedValue(answer(200, { token: token("foreign", "o2") }));
   await vi.advanceTimersByTimeAsync(20_000);

@@ -53,8 +53,10 @@ export async function askForToken(identity?: string): Promise<string | null | un
     const response = await requestThroughBridge(TOKEN_ADDRESS);
     if (response.status === 401) return null;
     if (!response.ok) return undefined;
-    const { token } = (await response.json()) as { token?: string };
+    const { token, isLast } = (await response.json()) as { token?: string; isLast?: true };
     if (!token) return null;
+    // The main process keeps the last token for windows that open while the service is away. An open one has it already.
+    if (isLast && connected === identity) return undefined;
     if (identity === undefined || identityOfToken(token) === identity) return token;
     authClient.$store.notify("$sessionSignal");
   } catch {}
