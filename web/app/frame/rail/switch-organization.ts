@@ -8,8 +8,11 @@ import { forgetListSelections } from "../inspector/list-selection-cookies";
 /** The one notice about a change, from its beginning to what became of it. */
 export const ORGANIZATION_NOTICE = "change-organization";
 const RETRY_MS = 2000;
+const LONGEST_WAIT = 8000;
 
 let organizationSwitchPending = false;
+/** The failure that the member was told of. The service may still carry the change out, when they have gone on here. */
+let toldFailure: Error | undefined;
 
 /**
  * Makes another organisation the active one. The main process notices that the session has changed and has the
@@ -18,11 +21,20 @@ let organizationSwitchPending = false;
 export async function switchOrganization(organizationId: string): Promise<void> {
   if (organizationSwitchPending) return;
   organizationSwitchPending = true;
+  toldFailure = undefined;
   try {
     await waitForSavesAndCalls();
-    await pauseDialer();
-    const { error } = await authClient.organization.setActive({ organizationId });
-    if (error) throw new Error(error.message || "Couldn't change organization. Try again.");
+    await soon(pauseDialer());
+    const change = authClient.organization.setActive({ organizationId });
+    const { error } = await soon(change).catch((failure: Error) => ({
+      error: { message: failure.message, status: 0 },
+    }));
+    if (error) {
+      const failure = new Error(error.message || "Couldn't change organization. Try again.");
+      const isRefused = error.status >= 400 && error.status < 500;
+      if (!isRefused) toldFailure = failure;
+      throw failure;
+    }
     forgetListSelections();
     const token = await authClient.$fetch<{ token?: string }>("/convex/token");
     if (token.error || !token.data?.token)
@@ -30,6 +42,15 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   } finally {
     organizationSwitchPending = false;
   }
+}
+
+/** Without a connection the backend's client waits as long as that lasts, and the change would come unexpectedly. */
+function soon<Answer>(answer: Promise<Answer>): Promise<Answer> {
+  const late = new Error("Velto can't be reached. Check your connection and try again.");
+  return new Promise((resolve, reject) => {
+    const timer = setTimeout(() => reject(late), LONGEST_WAIT);
+    answer.then(resolve, reject).finally(() => clearTimeout(timer));
+  });
 }
 
 /** A member who switches back to a company only to look something up doesn't mean to go on dialing. */
@@ -48,12 +69,13 @@ export function showSwitchFailure(error: unknown): void {
 }
 
 /**
- * Whether the workspace may follow the session into another organisation. A change whose answer was lost can take
- * effect minutes later: if the member has typed something meanwhile, workspace and session stay, as long as the member
- * belongs to the organisation.
+ * Whether the workspace may follow the session into another organisation. A change that got no answer can happen
+ * minutes later. Members who were told that it failed, or have typed something meanwhile, stay where they are, and their
+ * session is changed back, as long as they belong there.
  */
 export async function mayLeaveOrganization(organizationId: string, isWanted: () => boolean): Promise<boolean> {
   try {
+    if (toldFailure) throw toldFailure;
     await waitForSaves();
     return true;
   } catch (reason) {
