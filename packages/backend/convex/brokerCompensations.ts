@@ -25,9 +25,9 @@ export const listUniqueByInvestor = memberQuery({
   },
 });
 
-/** Newest first. */
+/** Newest first. Officers don't read what an investor pays the company. */
 export const listForInvestor = memberQuery({
-  right: "staff",
+  right: "manage",
   otherwise: [],
   args: { investorNmlsId: v.string(), viewArchived: v.boolean() },
   handler: ({ db, caller }, { investorNmlsId, viewArchived }) =>

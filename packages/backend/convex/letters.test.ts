@@ -5,6 +5,7 @@ import { addOrganization, type Organization, startBackend } from "./lib/fixture.
 import { type ArrivedMail, receiveMail } from "./lib/messages/receiveMail";
 import { sendLetter } from "./lib/messages/sendLetter";
 import { keepSentLetter } from "./lib/messages/sentElsewhere";
+import { receiveEvent } from "./lib/receiveEvent";
 
 const NOW = Date.parse("2026-03-10T15:00:00Z");
 
@@ -165,16 +166,50 @@ test("an answer belongs to the company whose letter it answers, wherever the mai
   expect([await one.log("Caleb"), await one.inbox("Nora")]).toEqual([[], []]);
 });
 
-test("a new letter is for the company in which its reader has the sender's loan, else for one that knows the sender", async () => {
-  const { first, second, one, two } = await open();
+test("a new letter is for the company in which its reader has the sender's loan in work, else for one that knows the sender", async () => {
+  const { backend, first, second, one, two } = await open();
   await one.receive("Nora", "My income dropped.");
+  const closed = { stage: "postClosing" as const, state: "completed" as const };
+  const past = await first.addLoan({ officer: "Nora" });
+  await backend.run((ctx) => ctx.db.patch(past._id, closed));
+  await one.receive("Nora", "Your offer beats theirs.", { subject: "Your offer" });
+  await one.send("Nora", "We can do 5.9 %.", [ADA]);
   const ben = { firstName: "Ben", email: "ben@example.com", borrower: { borrowerPairId: "1", isPrimary: true } };
   await second.addLoan({ officer: "Liam", people: [ben] });
   await one.receive("Nora", "Is Liam away?", { from: "ben@example.com", subject: "Liam" });
   await first.addLoan({ officer: "Caleb", people: [{ ...ben, email: "ann@example.com" }] });
   await one.receive("Nora", "Is Caleb away?", { from: "ann@example.com", subject: "Caleb" });
-  expect(await two.inbox("Nora")).toEqual(["unread: Is Liam away?", "unread: My income dropped."]);
+  expect(await two.inbox("Nora")).toEqual([
+    "unread: Is Liam away?",
+    "unread: Your offer beats theirs.",
+    "We can do 5.9 %.",
+  ]);
   expect(await one.inbox("Nora")).toEqual(["unread: Is Caleb away?"]);
+});
+
+test("a letter or an appointment that comes to both companies belongs to one of them", async () => {
+  const { backend, first, second, loans, one, two } = await open();
+  await first.addLoan({ officer: "Nora" });
+  for (const place of [one, two]) await place.receive("Nora", "Which rate?", { headerId: "<1@mail.example>" });
+  expect([await one.inbox("Nora"), await two.inbox("Nora")]).toEqual([["unread: Which rate?"], []]);
+
+  const [startsAt, endsAt] = [NOW + 3_600_000, NOW + 7_200_000];
+  await second.as("Nora").mutation(api.calendarEvents.create, {
+    ...{ startsAt, endsAt, timeZone: "UTC", title: "Sign at 5.7 %", requestId: "1", loanId: loans.two._id },
+    participants: [{ email: ADA, name: "Ada" }],
+  });
+  const time = (at: number) => ({ date_time: new Date(at).toISOString(), type: "datetime" as const });
+  const event = {
+    ...{ id: "1", calendar_id: "main", title: "Sign at 5.7 %", start: time(startsAt), end: time(endsAt) },
+    ...{ is_all_day: false, is_cancelled: false, updated_at: time(NOW).date_time },
+    ...{ organizer: { email: "nora@example.com" }, attendees: [{ email: ADA }] },
+  };
+  await backend.run(async (ctx) =>
+    receiveEvent(ctx, (await ctx.db.get(first.members["Nora"]!))!, { event, timeZone: "UTC" }),
+  );
+  const meeting = await backend.run((ctx) => ctx.db.query("activities").collect());
+  const told = meeting.filter(({ event: { kind } }) => kind === "appointmentScheduled");
+  expect(told.map(({ loanId }) => loanId)).toEqual([loans.two._id]);
 });
 
 test("an answer to several people answers each of them", async () => {

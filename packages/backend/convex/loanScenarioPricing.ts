@@ -113,7 +113,7 @@ export const get = memberQuery({
       keepsFees(loan) && scenario.pricing?.offer?.ratePercent === saved ? scenario.pricing?.offer : undefined;
     const offer = kept ?? market.rates.find(({ ratePercent }) => ratePercent === saved);
     const shown = (rate: InternalProductRate): InternalProductRate =>
-      hasRight(ctx.caller, "admin") ? rate : without(rate, "compensation");
+      hasRight(ctx.caller, "manage") ? rate : without(rate, "compensation");
     return {
       answers: scenario.pricingAnswers ?? {},
       sourceFacts: source.sourceFacts ?? {},

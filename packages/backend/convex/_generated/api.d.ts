@@ -189,7 +189,6 @@ import type * as lib_loan_visiblePeople from "../lib/loan/visiblePeople.js";
 import type * as lib_mergeChange from "../lib/mergeChange.js";
 import type * as lib_messages_conversationRows from "../lib/messages/conversationRows.js";
 import type * as lib_messages_conversations from "../lib/messages/conversations.js";
-import type * as lib_messages_forgetMailbox from "../lib/messages/forgetMailbox.js";
 import type * as lib_messages_handOnUnread from "../lib/messages/handOnUnread.js";
 import type * as lib_messages_handOver from "../lib/messages/handOver.js";
 import type * as lib_messages_inboxList from "../lib/messages/inboxList.js";
@@ -608,7 +607,6 @@ declare const fullApi: ApiFromModules<{
   "lib/mergeChange": typeof lib_mergeChange;
   "lib/messages/conversationRows": typeof lib_messages_conversationRows;
   "lib/messages/conversations": typeof lib_messages_conversations;
-  "lib/messages/forgetMailbox": typeof lib_messages_forgetMailbox;
   "lib/messages/handOnUnread": typeof lib_messages_handOnUnread;
   "lib/messages/handOver": typeof lib_messages_handOver;
   "lib/messages/inboxList": typeof lib_messages_inboxList;

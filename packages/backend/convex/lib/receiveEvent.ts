@@ -11,6 +11,7 @@ import {
   renewNextAppointment,
   timesOf,
 } from "./calendar";
+import { membershipsOf } from "./caller";
 import { ownAddresses } from "./connections/accounts";
 import { tellChange } from "./invitations";
 import { recordActivity } from "./loan/activity";
@@ -114,11 +115,29 @@ async function loanToMeetFor(
   return undefined;
 }
 
+/**
+ * A member may have connected one calendar in two companies, and a borrower may have a loan in both: an appointment belongs
+ * to one of them. One that was booked here may come from the calendar before that has told its id.
+ */
+async function isOfOtherCompany(ctx: MutationCtx, { membershipId, event, startsAt }: Row): Promise<boolean> {
+  const { userId } = (await ctx.db.get(membershipId))!;
+  for (const { _id } of await membershipsOf(ctx, userId)) {
+    if (_id === membershipId) continue;
+    const then = await ctx.db
+      .query("calendarEvents")
+      .withIndex("by_membershipId_startsAt", (q) => q.eq("membershipId", _id).eq("startsAt", startsAt))
+      .collect();
+    const same = [await eventOf(ctx, _id, event.id), ...then.filter((one) => one.event.title === event.title)];
+    for (const one of same) if (one && !one.event.is_cancelled && (await isOfLoan(ctx, one))) return true;
+  }
+  return false;
+}
+
 /** An officer's meeting with a borrower belongs to their loan. Other members' meetings are private. */
 async function joinLoan(ctx: MutationCtx, row: Row): Promise<void> {
   const { _id, membershipId, event, startsAt, isEarlier } = row;
   const loan = event.is_cancelled ? undefined : await loanToMeetFor(ctx, row);
-  if (!loan) return;
+  if (!loan || (await isOfOtherCompany(ctx, row))) return;
   // A colleague may have made it from the loan.
   const told = await ctx.db
     .query("calendarEvents")

@@ -81,7 +81,7 @@ function ConnectedMenu({ provider, account }: { provider: AccountProvider; accou
   const confirm = () =>
     globalDialog.openWithPayload({
       title: `Disconnect ${PROVIDERS[provider]}?`,
-      description: `This stops email & calendar sync for ${account.username}. You can reconnect at any time. What came from there & belongs to no loan is removed here.`,
+      description: `This stops email & calendar sync for ${account.username}. You can reconnect at any time.`,
       content: (
         <DialogFooter>
           <CancelButton />

@@ -18,7 +18,6 @@ import {
 } from "@/components/settings/settings-card";
 import { isPendingId } from "@/lib/data/optimistic";
 import { useFastQuery } from "@/lib/data/queries";
-import { useRights } from "@/lib/rights/use-rights";
 import type { Agreement } from "./compensation-writes";
 import { openBrokerCompensation } from "./open-broker-compensation";
 
@@ -30,7 +29,6 @@ const VIEWS = [
 const localDate = localFormat({ month: "numeric", day: "numeric", year: "2-digit" });
 
 export function BrokerCompensationCard({ investorNmlsId }: { investorNmlsId: string }) {
-  const { mayManageInvestors } = useRights();
   const [viewArchived, setViewArchived] = useState(false);
   const shown = useDeferredValue(viewArchived);
   const agreements = useFastQuery(api.brokerCompensations.listForInvestor, { investorNmlsId, viewArchived: shown });
@@ -53,22 +51,20 @@ export function BrokerCompensationCard({ investorNmlsId }: { investorNmlsId: str
               </button>
             ))}
           </div>
-          {mayManageInvestors && (
-            <Button
-              variant="ghost"
-              size="icon-sm"
-              aria-label="New Compensation Agreement"
-              onClick={() => openBrokerCompensation({ investorNmlsId })}
-            >
-              <Plus />
-            </Button>
-          )}
+          <Button
+            variant="ghost"
+            size="icon-sm"
+            aria-label="New Compensation Agreement"
+            onClick={() => openBrokerCompensation({ investorNmlsId })}
+          >
+            <Plus />
+          </Button>
         </SettingsCardAction>
       </SettingsCardHeader>
       <SettingsCardPanel>
         <SettingsCardList>
           {agreements.map((agreement) => (
-            <AgreementRow key={agreement._id} agreement={agreement} canReplace={mayManageInvestors} />
+            <AgreementRow key={agreement._id} agreement={agreement} />
           ))}
           {agreements.length === 0 && (
             <SettingsCardRow>
@@ -83,7 +79,7 @@ export function BrokerCompensationCard({ investorNmlsId }: { investorNmlsId: str
   );
 }
 
-function AgreementRow({ agreement, canReplace }: { agreement: Agreement; canReplace: boolean }) {
+function AgreementRow({ agreement }: { agreement: Agreement }) {
   const teams = useFastQuery(api.teams.getMine, {});
   const { investorNmlsId, effectiveDate, isArchived, _id } = agreement;
   const [share, bounds] = formatBrokerCompensation(agreement).split("  ");
@@ -97,7 +93,7 @@ function AgreementRow({ agreement, canReplace }: { agreement: Agreement; canRepl
           {localDate.format(new Date(effectiveDate))} · {formatBrokerCompensationScope(agreement, teams)}
         </SettingsCardRowDescription>
       </div>
-      {canReplace && !isArchived && (
+      {!isArchived && (
         <Button
           variant="ghost"
           size="sm"

@@ -45,8 +45,12 @@ export function InvestorPageClient({ investor }: { investor: InvestorDefinition 
         )}
         <InvestorRateSheetMenu investor={investor} />
       </InvestorHeading>
-      <BrokerCompensationCard investorNmlsId={nmlsId} />
-      {mayManageInvestors && <SponsorCard nmlsId={nmlsId} />}
+      {mayManageInvestors && (
+        <>
+          <BrokerCompensationCard investorNmlsId={nmlsId} />
+          <SponsorCard nmlsId={nmlsId} />
+        </>
+      )}
     </>
   );
 }

@@ -2,6 +2,7 @@ import { LONGEST } from "@velto/definitions/limits";
 import { wordIn } from "@velto/sequences/opt-out";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
+import { membershipsOf } from "../caller";
 import { handleReply } from "../engagement/replies";
 import { peopleAt, wayOf } from "../loan/loanPeople";
 import { addReplyTask } from "../tasks";
@@ -87,7 +88,9 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const found = await findLetterOwner(ctx, { ...mail, member: arrived.owner, other: from, subject });
   const { owner, person, loan, isOfLoan, addressee } = found;
   const copies = await threadsHaving(ctx, headerId);
-  for (const { _id } of copies) if (await threadItemOf(ctx, owner._id, _id)) return;
+  // A mailbox may be connected in two companies, and a letter belongs to one of them.
+  const memberships = copies.length > 0 ? await membershipsOf(ctx, owner.userId) : [];
+  for (const copy of copies) for (const { _id } of memberships) if (await threadItemOf(ctx, _id, copy._id)) return;
   // Couples share an address: the one who signs has written, even to the officer of the other one's loan.
   const people = person ? await peopleAt(ctx, owner.orgId, from) : [];
   const signers = people.filter(({ fullName }) => isSameName(fullName, mail.senderName));

@@ -1,4 +1,5 @@
 import { worksHere } from "@velto/definitions/rights";
+import { isInWork } from "@velto/loan/loan-lifecycle";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { membershipOf, membershipsOf } from "../caller";
@@ -6,7 +7,7 @@ import { personAt } from "../calls/parties";
 import { isColleagueAt } from "../connections/accounts";
 import { peopleAt, wayOf } from "../loan/loanPeople";
 import { whoSeesTo } from "../organization/takeOver";
-import { threadItemOf, lettersOf, threadsAbout } from "./threads";
+import { isAnswer, threadItemOf, lettersOf, threadsAbout } from "./threads";
 
 // Whose letter it is. A letter belongs to the member who wrote or got it: only what a loan's borrower and its officer
 // write to each other belongs to the loan as well.
@@ -77,21 +78,30 @@ async function findAnswered(ctx: QueryCtx, { userId }: Member, inReplyTo = ""): 
   return found.find(({ isOwn }) => isOwn) ?? found[0];
 }
 
+/** How much a company has to do with a letter's sender. */
+async function claimOf(ctx: QueryCtx, member: Member, other: string): Promise<number> {
+  const people = await peopleAt(ctx, member.orgId, other);
+  const loans = await Promise.all(people.map(({ loanId }) => ctx.db.get(loanId)));
+  const working = loans.filter((loan) => loan !== null && isInWork(loan));
+  if (working.some((loan) => loan?.assignedLoanOfficerId === member._id)) return 3;
+  return working.length > 0 ? 2 : Math.min(people.length, 1);
+}
+
 /**
- * A member of several companies may have one mailbox for all: a new letter is for the company in which they have its
- * sender's loan, else for one that knows the sender.
+ * A member of several companies may have one mailbox for all. A new letter is for the company where its sender's loan is
+ * in work, best with this member. Of equal ones it is that whose letter is answered, else that of the mailbox.
  */
-async function companyKnowing(ctx: QueryCtx, member: Member, other: string): Promise<Member> {
+async function companyFor(ctx: QueryCtx, letter: Correspondence): Promise<Member> {
+  const { member, other, subject } = letter;
   const others = (await membershipsOf(ctx, member.userId)).filter((one) => worksHere(one) && one._id !== member._id);
   if (others.length === 0 || (await isColleagueAt(ctx, member.orgId, other))) return member;
-  const knowing: Member[] = [];
-  for (const one of [member, ...others]) {
-    const people = await peopleAt(ctx, one.orgId, other);
-    const loans = await Promise.all(people.map(({ loanId }) => ctx.db.get(loanId)));
-    if (loans.some((loan) => loan?.assignedLoanOfficerId === one._id)) return one;
-    if (people.length > 0) knowing.push(one);
-  }
-  return knowing[0] ?? member;
+  const claims = await Promise.all(
+    [member, ...others].map(async (one) => {
+      const isAnswered = isAnswer(subject) && (await threadWith(ctx, one, letter)) !== undefined;
+      return { one, claim: (await claimOf(ctx, one, other)) + (isAnswered ? 0.5 : 0) };
+    }),
+  );
+  return claims.toSorted((a, b) => b.claim - a.claim)[0]!.one;
 }
 
 /** The member's latest thread with a person under a subject. */
@@ -110,7 +120,7 @@ const lastSentIn = (ctx: QueryCtx, threadId: Id<"emailThreads">): Promise<Letter
 export async function findLetterOwner(ctx: QueryCtx, letter: Correspondence): Promise<LetterOwner> {
   const { other } = letter;
   const answered = await findAnswered(ctx, letter.member, letter.inReplyTo);
-  const owner = answered?.owner ?? (await companyKnowing(ctx, letter.member, other));
+  const owner = answered?.owner ?? (await companyFor(ctx, letter));
   const { orgId } = owner;
   const nobody = { owner, person: null, loan: null, isOfLoan: false };
   if (await isColleagueAt(ctx, orgId, other)) return { ...nobody, isColleague: true };
@@ -125,7 +135,7 @@ export async function findLetterOwner(ctx: QueryCtx, letter: Correspondence): Pr
   const loan = loanId ? await ctx.db.get(loanId) : null;
   if (!loan) return { ...nobody, person };
   // What left here for the loan, as from a sequence, is answered to the loan, even if another officer had it then.
-  const isAnswer = thread?.loanId === loan._id && before?.clientMessageId !== undefined;
-  const isOfLoan = isAnswer || (await whoSeesTo(ctx, { orgId, loan }))?._id === owner._id;
+  const answersLoan = thread?.loanId === loan._id && before?.clientMessageId !== undefined;
+  const isOfLoan = answersLoan || (await whoSeesTo(ctx, { orgId, loan }))?._id === owner._id;
   return { owner, person, loan, isOfLoan, before, addressee: addressee && wayOf(addressee) };
 }
