@@ -16,6 +16,8 @@ import { cn } from "../lib/parts/cn";
 import { dressPart, type Styled } from "../lib/parts/create-part";
 import { isCharacter } from "../lib/input/is-character";
 import { handOnKey, lastTyped } from "../lib/input/last-typed";
+import { codeOf } from "../lib/menus/best-first";
+import { findEntries, findTyped, refuseUnknown } from "../lib/menus/menu-typeahead";
 import { returnToTrigger } from "../lib/focus/return-to-trigger";
 import { isOfDoubleClick, keepFromDoubleClick } from "../lib/pointer/double-click";
 import { ChevronUpDown } from "./icons/16px/chevron-up-down";
@@ -32,9 +34,10 @@ export function Select<Value, Multiple extends boolean | undefined = false>({
 }: SelectProps<Value, Multiple>) {
   const settings = {
     ...props,
-    // The list lies over its trigger.
     onValueChange: ((value, details) => {
-      if (isOfDoubleClick(details)) details.cancel();
+      // The list lies over its trigger. And when the chosen entry leaves the list, the primitive reports another value,
+      // which the member never picked.
+      if (isOfDoubleClick(details) || details.reason === "none") details.cancel();
       else onValueChange?.(value, details);
     }) satisfies typeof onValueChange,
     onOpenChange: (isOpen: boolean, details: SelectPrimitive.Root.OpenChangeEventDetails) => {
@@ -149,10 +152,7 @@ function takeHighlighted(list: Element, hasMoved: boolean): void {
   const option = list.querySelector<HTMLElement>("[role=option][data-highlighted]:not([aria-selected=true])");
   const { sought: word } = lastTyped();
   const isFound = word
-    ? option?.textContent
-        .trim()
-        .toLowerCase()
-        .startsWith(new Set(word).size === 1 ? word[0]! : word)
+    ? option && findEntries(list, word).includes(option)
     : hasMoved && !list.querySelector("[aria-multiselectable=true]");
   if (isFound) option?.click();
 }
@@ -180,9 +180,11 @@ export function SelectPopup({
       entry.removeAttribute("data-tabindex");
     },
     onKeyDownCapture: (event: KeyboardEvent<HTMLElement>) => {
+      refuseUnknown(event);
       if (event.key === "Tab") takeHighlighted(event.currentTarget, hasMoved);
       setHasMoved(MOVING.has(event.key));
     },
+    onKeyDown: findTyped,
     // The engine also tells of a pointer that rests while the list opens under it.
     onPointerMove: ({ movementX, movementY }: PointerEvent) => {
       if (movementX !== 0 || movementY !== 0) setHasMoved(false);
@@ -231,6 +233,7 @@ export function SelectItem({ className, children, ...props }: Styled<SelectPrimi
   return (
     <SelectPrimitive.Item
       data-slot="select-item"
+      data-code={codeOf(props.value)}
       className={cn(
         // Over the trigger the texts must lie on each other: the item reaches out by its check mark.
         "grid min-h-7 cursor-default grid-cols-[1rem_1fr] items-center gap-2 rounded-md py-1 ps-2 pe-4 text-sm outline-none in-data-[side=none]:min-w-[calc(var(--anchor-width)+1.25rem)]",

@@ -10,7 +10,7 @@ const isGroup = <Item>(entry: Item | Group<Item>): entry is Group<Item> =>
   typeof entry === "object" && entry !== null && "items" in entry && Array.isArray(entry.items);
 
 /** A short name beside the label, by which an entry is found as well: a state's "tx". */
-const codeOf = (item: unknown): string | undefined =>
+export const codeOf = (item: unknown): string | undefined =>
   typeof item === "object" && item !== null && "code" in item && typeof item.code === "string"
     ? item.code.toLowerCase()
     : undefined;

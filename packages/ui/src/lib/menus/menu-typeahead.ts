@@ -8,36 +8,42 @@ import { lastTyped } from "../input/last-typed";
 // last name would highlight a random member, and Enter would give them the loan. So each word of an entry counts, and
 // Enter does nothing while no entry matches.
 
-/** The menu that is searched from an entry: the one that the pointer has opened beside it, else its own. */
+/** The list that is searched from an entry: the submenu that the pointer has opened beside it, else its own. */
 function searchedFrom(entry: Element): Element | null {
   const beside = entry.getAttribute("aria-expanded") === "true" && entry.getAttribute("aria-controls");
-  return (beside && document.getElementById(beside)) || entry.closest("[role=menu]");
+  return (beside && document.getElementById(beside)) || entry.closest("[role=menu], [data-slot=select-popup]");
 }
 
-/** The entries that begin so, else those with a word that does. */
-function findEntries(from: Element, typed: string): HTMLElement[] {
-  const entries = searchedFrom(from)?.querySelectorAll<HTMLElement>("[role^=menuitem]:not([data-disabled])") ?? [];
+const ENTRY = "[role^=menuitem], [role=option]";
+
+/** A letter typed again and again leads from entry to entry. */
+const isRepeated = (typed: string): boolean => new Set(typed).size === 1;
+
+/** The entry with that code ("tx" is Texas), else those that begin so, else those with a word that does. */
+export function findEntries(from: Element, typed: string): HTMLElement[] {
+  const entries = searchedFrom(from)?.querySelectorAll<HTMLElement>(`:is(${ENTRY}):not([data-disabled])`) ?? [];
   const named = [...entries].map((entry) => {
     const { textContent } = entry.querySelector("[data-slot=label]") ?? entry;
     return { entry, name: ` ${withoutAccents(textContent).toLowerCase()}` };
   });
-  const text = ` ${withoutAccents(typed)}`;
-  const beginning = named.filter(({ name }) => name.startsWith(text));
-  const found = beginning.length > 0 ? beginning : named.filter(({ name }) => name.includes(text));
-  return found.map(({ entry }) => entry);
+  const text = ` ${withoutAccents(isRepeated(typed) ? typed[0]! : typed)}`;
+  const fits = [
+    ({ entry }: (typeof named)[number]) => entry.dataset.code === typed,
+    ({ name }: (typeof named)[number]) => name.startsWith(text),
+    ({ name }: (typeof named)[number]) => name.includes(text),
+  ].find((test) => named.some(test));
+  return fits ? named.filter(fits).map(({ entry }) => entry) : [];
 }
 
-/** For the keys of a menu, and of the entries that open another one. */
+/** For the keys of a menu or select, and of the entries that open another menu. */
 export function findTyped(event: BaseUIEvent<KeyboardEvent<HTMLElement>>): void {
   const { target } = event;
   const { sought: word } = lastTyped();
   // A submenu's keys pass through the menu around it.
   if (event.baseUIHandlerPrevented || !isCharacter(event) || !word || !(target instanceof HTMLElement)) return;
   event.preventBaseUIHandler();
-  // The same letter again leads to the next entry.
-  const isRepeated = new Set(word).size === 1;
-  const found = findEntries(target, isRepeated ? word[0]! : word);
-  found[isRepeated ? (found.indexOf(target) + 1) % found.length : 0]?.focus();
+  const found = findEntries(target, word);
+  found[isRepeated(word) ? (found.indexOf(target) + 1) % found.length : 0]?.focus();
 }
 
 /** For Enter, before it reaches the entry that happens to be highlighted. */
@@ -45,7 +51,7 @@ export function refuseUnknown(event: KeyboardEvent<HTMLElement>): void {
   const entry = event.target as Element;
   const { sought: word, isQuick } = lastTyped();
   // A field in the menu has its own Enter.
-  if (event.key !== "Enter" || !isQuick || !word || !entry.matches("[role^=menuitem]")) return;
+  if (event.key !== "Enter" || !isQuick || !word || !entry.matches(ENTRY)) return;
   if (findEntries(entry, word).length > 0) return;
   event.preventDefault();
   event.stopPropagation();
