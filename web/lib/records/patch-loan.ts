@@ -22,7 +22,10 @@ function changed<Loan extends LoanRecord | LoanRow>(loan: Loan, change: LoanChan
     updatedAt: now,
     // A submission's answer is valid only for the stage in which it was given.
     ...(change.stage && { submissionStatus: undefined }),
-    ...(change.stage && change.stage !== loan.stage && { closedAt: change.stage === "postClosing" ? now : undefined }),
+    ...(change.stage &&
+      change.stage !== loan.stage && {
+        closedAt: change.stage === "postClosing" ? (loan.earlierClosedAt ?? now) : undefined,
+      }),
     ...change,
     // Pickers use this to mark the loan's present source.
     ...(change.acquisition && { leadSourceId: change.acquisition.leadSourceId }),

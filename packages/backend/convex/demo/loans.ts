@@ -58,6 +58,7 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
   const times = demoTimes(loan, line, now);
   const property = demoProperty(loan, line);
   const isApplication = loan.stage !== "lead";
+  const applicationDate = isApplication ? new Date(times.receivedAt).toISOString().slice(0, 10) : undefined;
   const people = demoBorrowers(loan, line).map((person, index) => ({
     ...person,
     taxpayerIdentifier: isApplication ? sealedTaxNumber(demoTaxNumber(line, index), orgId) : undefined,
@@ -78,7 +79,8 @@ async function addDemoLoan(ctx: MutationCtx, { orgId, members, now }: Setting, l
       acquisition: source ? { leadSourceId: source._id, receivedAt: times.receivedAt } : undefined,
       housingCosts: isApplication ? demoHousingCosts(loan) : undefined,
       anticipatedClosingDate: loan.stage === "closing" ? workday(now + (3 + (line % 7)) * DAY) : undefined,
-      applicationDate: isApplication ? new Date(times.receivedAt).toISOString().slice(0, 10) : undefined,
+      applicationDate,
+      notedApplicationDate: applicationDate,
       ...times,
     },
     actor: { kind: "system", label: source?.name ?? "Import" },

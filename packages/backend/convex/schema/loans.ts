@@ -66,6 +66,7 @@ const loanFields = {
   applicationDate: v.optional(v.string()),
   /** The application date that came with the stage, and goes with it. */
   notedApplicationDate: v.optional(v.string()),
+  notedApplicationAt: v.optional(v.number()),
   anticipatedClosingDate: v.optional(v.string()),
   ariveLoanId: v.optional(v.string()),
   /** "unknown": no answer came, and the other system may have the loan. */
@@ -84,6 +85,10 @@ const loanFields = {
   stageSince: v.optional(v.number()),
   /** Since when the loan's fees no longer change. */
   feesKeptAt: v.optional(v.number()),
+  // What belongs to a stage that the loan has left backwards, and holds again once it returns there.
+  earlierApplicationDate: v.optional(v.string()),
+  earlierClosedAt: v.optional(v.number()),
+  earlierFeesKeptAt: v.optional(v.number()),
   lastContactedAt: v.optional(v.number()),
   nextAppointmentAt: v.optional(v.number()),
   // Copies for the lists, kept up to date with every write.

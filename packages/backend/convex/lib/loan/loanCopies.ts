@@ -94,32 +94,57 @@ export function renewedLoan(loan: Loan, before: Loan | null): Loan {
   const renewed = {
     ...loan,
     ...(before && before.stage !== loan.stage && { ...datesOfStage(loan, before, now), stageSince: now }),
+    ...feesOfStage(loan, before, now),
     updatedAt: before?.updatedAt === loan.updatedAt ? now : loan.updatedAt,
-    feesKeptAt: keepsFees(loan)
-      ? (before?.feesKeptAt ?? (before && keepsFees(before) ? before.updatedAt : now))
-      : undefined,
   };
   return { ...renewed, ...derivedFields(renewed) };
 }
 
+const DAY = 86_400_000;
+
+/** A stage that lasted for less than a day was picked by mistake: what came with it is forgotten. */
+const hasLasted = (since: number | undefined, now: number): boolean => since !== undefined && now - since >= DAY;
+
 /**
  * A loan is applied for when it leaves the leads, and funded when it enters post-closing. Both dates go when it comes
- * back, for a stage is soon picked by mistake; an application date that somebody has entered stays.
+ * back, and hold again when it returns. An application date that a member has entered stays.
  */
 function datesOfStage(loan: Loan, before: Loan, now: number): Partial<Loan> {
-  const { stage, applicationDate, notedApplicationDate } = loan;
-  const fundedAt = stage === "postClosing" ? now : undefined;
-  const closedAt = before.closedAt === loan.closedAt ? fundedAt : loan.closedAt;
+  const { stage, applicationDate, notedApplicationDate, notedApplicationAt = 0, earlierApplicationDate } = loan;
+  const fundedAt = stage === "postClosing" ? (loan.earlierClosedAt ?? now) : undefined;
+  const dates = {
+    closedAt: before.closedAt === loan.closedAt ? fundedAt : loan.closedAt,
+    earlierClosedAt: hasLasted(before.closedAt, now) ? before.closedAt : loan.earlierClosedAt,
+  };
   if (stage === "lead" && applicationDate === notedApplicationDate)
-    return { closedAt, applicationDate: undefined, notedApplicationDate: undefined };
-  if (before.stage !== "lead" || applicationDate) return { closedAt };
-  const today = calendarDateAt(now, mainTimeZoneOf(loan.subjectPropertyState));
-  return { closedAt, applicationDate: today, notedApplicationDate: today };
+    return {
+      ...dates,
+      applicationDate: undefined,
+      notedApplicationDate: undefined,
+      earlierApplicationDate: hasLasted(notedApplicationAt, now) ? applicationDate : earlierApplicationDate,
+    };
+  if (before.stage !== "lead" || applicationDate) return dates;
+  const date = earlierApplicationDate ?? calendarDateAt(now, mainTimeZoneOf(loan.subjectPropertyState));
+  return {
+    ...dates,
+    applicationDate: date,
+    notedApplicationDate: date,
+    notedApplicationAt: earlierApplicationDate ? undefined : now,
+  };
 }
 
+const isClosing = ({ stage }: Pick<Loan, "stage">): boolean => stage === "closing" || stage === "postClosing";
+
 /** What borrowers were told for their closing holds, whatever the house charges others from then on. */
-export const keepsFees = ({ stage, state }: Pick<Loan, "stage" | "state">): boolean =>
-  stage === "closing" || stage === "postClosing" || (state !== "active" && state !== "paused");
+export const keepsFees = (loan: Pick<Loan, "stage" | "state">): boolean =>
+  isClosing(loan) || (loan.state !== "active" && loan.state !== "paused");
+
+function feesOfStage(loan: Loan, before: Loan | null, now: number): Partial<Loan> {
+  const keptAt = before && keepsFees(before) ? (before.feesKeptAt ?? before.updatedAt) : undefined;
+  if (keepsFees(loan)) return { feesKeptAt: keptAt ?? (isClosing(loan) ? loan.earlierFeesKeptAt : undefined) ?? now };
+  if (!before || !isClosing(before)) return { feesKeptAt: undefined };
+  return { feesKeptAt: undefined, earlierFeesKeptAt: hasLasted(keptAt, now) ? keptAt : loan.earlierFeesKeptAt };
+}
 
 const PURPOSES = { purchase: "purchase", refinance: "refinance", modification: "modification", other: "loan" } as const;
 
