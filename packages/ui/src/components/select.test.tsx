@@ -42,7 +42,7 @@ it.each([
     await userEvent.keyboard("{Enter}");
     await expect.poll(() => document.activeElement?.role).toBe("option");
     await typeWord(typed, key);
-    expect(picked, key).toEqual(states);
+    expect(picked).toEqual(states);
     await userEvent.keyboard("{Escape}");
     await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
   }
