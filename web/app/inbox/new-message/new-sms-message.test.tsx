@@ -139,3 +139,33 @@ test("a message typed right after a name is quicker than the search for it, and 
   await expect.element(field).toHaveTextContent("Hello");
   await expect.element(field).toHaveFocus();
 });
+
+test("a new message begins with nobody, and words come back for the one to whom they were written", async () => {
+  const people = { Anders: "+16145550170", Priscilla: "+16145550171" };
+  for (const [fullName, phone] of Object.entries(people))
+    answer(api.contacts.search, { query: fullName }, [{ _id: fullName, fullName, phone }] as never);
+  const field = page.getByRole("textbox", { name: "Text message" });
+  const choose = async (name: string) => {
+    await userEvent.type(page.getByRole("combobox", { name: "Recipients" }), name);
+    await expect.element(page.getByRole("option", { name })).toBeVisible();
+    await userEvent.keyboard("{Enter}");
+    await expect.element(page.getByRole("button", { name: `Remove ${name}` })).toBeVisible();
+  };
+  const open = () =>
+    render(
+      <SignedIn backend={{ connectionState }}>
+        <NewSmsMessage viewer={viewer} onSent={() => undefined} />
+      </SignedIn>,
+    );
+  const first = await open();
+  await choose("Anders");
+  await userEvent.type(field, "Your approval is in");
+  await first.unmount();
+  await open();
+  expect(page.getByRole("button", { name: /^Remove/ }).elements()).toEqual([]);
+  await choose("Priscilla");
+  expect(field.element().textContent.trim()).toBe("");
+  await page.getByRole("button", { name: "Remove Priscilla" }).click();
+  await choose("Anders");
+  await expect.element(field).toHaveTextContent("Your approval is in");
+});

@@ -1,8 +1,8 @@
 import type { ConversationDraft } from "@velto/sms/records";
 import { toastManager } from "@velto/ui/components/toast";
 import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
-import { useEffectEvent, useLayoutEffect, useState } from "react";
-import { useDraft, withoutSent } from "@/lib/data/drafts";
+import { useRef, useState } from "react";
+import { storeDraft, useDraft, withoutSent } from "@/lib/data/drafts";
 import { useRequestIds } from "@/lib/data/use-request-ids";
 import { SmsComposer } from "../composer/sms-composer";
 import type { SmsViewer } from "../data/rows";
@@ -29,42 +29,46 @@ export interface NewSmsMessageProps {
 
 const EMPTY: ConversationDraft = { body: "", attachments: [] };
 
-interface Message {
-  recipients: readonly Recipient[];
-  draft: ConversationDraft;
-}
+const UNTOUCHED = { draft: EMPTY };
 
-const UNTOUCHED: Message = { recipients: [], draft: EMPTY };
+const subjectOf = (people: readonly string[]): string => `message:${people.join()}`;
+const subjectFor = (chosen: readonly Recipient[]): string =>
+  subjectOf(chosen.map(({ phoneNumber }) => phoneNumber).toSorted());
 
 /**
- * What isn't sent yet. Words and files are kept for whom they were begun for. The people begin anew each time: who was put in
- * somebody's place would read what is meant for the other. Only a message that began with nobody keeps who was chosen.
+ * What isn't sent yet. Words and files are kept for the people for whom they were begun, who are chosen anew each time:
+ * anybody put in their place would read what is meant for them.
  */
 function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
-  // Use the borrower's present number: it is often corrected because the message couldn't be sent.
-  const people = initial.map(({ name, phoneNumber }) => (loanId && name ? `${loanId} ${name}` : phoneNumber));
-  const subject = `message:${people.join()}`;
-  const [kept, setKept] = useDraft(subject, UNTOUCHED);
-  const { idOf, forget } = useRequestIds(subject);
   const [chosen, setChosen] = useState(initial);
   const isFree = initial.length === 0;
+  // Use the borrower's present number: it is often corrected because the message couldn't be sent.
+  const people = initial.map(({ name, phoneNumber }) => (loanId && name ? `${loanId} ${name}` : phoneNumber));
+  const subject = isFree ? subjectFor(chosen) : subjectOf(people);
+  const [kept, setKept] = useDraft(subject, UNTOUCHED);
+  const { idOf, forget } = useRequestIds(subject);
   const { draft } = kept;
-  // Chosen without a word to them, they aren't there the next time.
-  const forgetPeople = useEffectEvent(() => {
-    if (!draft.body && draft.attachments.length === 0) setKept(UNTOUCHED);
-  });
-  useLayoutEffect(() => forgetPeople(), []);
+  const isTyped = useRef(false);
   return {
     draft,
-    recipients: isFree ? kept.recipients : chosen,
-    choose: (recipients: Recipient[]) =>
-      isFree ? setKept((current) => ({ ...current, recipients })) : setChosen(recipients),
+    recipients: chosen,
+    choose: (recipients: Recipient[]) => {
+      // What the member has just typed is for the people that they choose now, what was kept is for those before.
+      if (isFree && isTyped.current && (draft.body || draft.attachments.length > 0)) {
+        setKept(UNTOUCHED);
+        storeDraft(subjectFor(recipients)).set(kept);
+      }
+      setChosen(recipients);
+    },
     idOf,
     /** The same words typed again are another message. */
     beginAnew: () => forget(),
-    changeDraft: (change: (draft: ConversationDraft) => Partial<ConversationDraft>) =>
-      setKept((current) => ({ ...current, draft: { ...current.draft, ...change(current.draft) } })),
+    changeDraft: (change: (draft: ConversationDraft) => Partial<ConversationDraft>) => {
+      isTyped.current = true;
+      setKept((current) => ({ draft: { ...current.draft, ...change(current.draft) } }));
+    },
     clear: () => {
+      isTyped.current = false;
       setKept(UNTOUCHED);
       setChosen(initial);
     },
