@@ -45,11 +45,14 @@ test("a program takes what was sealed for it, and the next member finds nothing 
     return nora.query(api.webPushMessages.listMine, { endpoint });
   };
 
-  // Texts have no switch among the notification settings.
+  // Texts have no switch among the notification settings: they come and go with the others.
+  const switchOn = (enabled: boolean) =>
+    nora.mutation(api.notificationSettings.update, { channel: "webPush", kind: "newLead", enabled });
+  expect(await raise(newSms)).toEqual([]);
+  await switchOn(true);
   const [text] = await raise(newSms);
   expect(JSON.parse(await openPushMessage(text!.body, keys))).toMatchObject({ title: "New message from Ada" });
   await nora.mutation(api.webPushMessages.take, { ids: [text!._id] });
-  await nora.mutation(api.notificationSettings.update, { channel: "webPush", kind: "newLead", enabled: true });
   const [message] = await raise(newLead);
   expect(JSON.parse(await openPushMessage(message!.body, keys))).toEqual({
     title: "New lead in VA",
@@ -65,6 +68,8 @@ test("a program takes what was sealed for it, and the next member finds nothing 
 
   // She also gets notifications of her other company, whichever is open.
   const other = await addOrganization(backend, "two", { Nora: "admin" });
+  const on = { channel: "webPush", kind: "newLead", enabled: true } as const;
+  await other.as("Nora").mutation(api.notificationSettings.update, on);
   const elsewhere = { membershipIds: [other.members.Nora!], payload: newSms, subjectId: "1" };
   await backend.run((ctx) => notify(ctx, elsewhere));
   await backend.finishAllScheduledFunctions(vi.runAllTimers);

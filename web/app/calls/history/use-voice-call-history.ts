@@ -11,6 +11,9 @@ export const firstCalls = queryPreload(api.voiceCalls.list, { paginationOpts: { 
 /** The member's own calls, newest first, with the selected one. */
 export function useVoiceCallHistory() {
   const history = useFastPaginatedQuery(api.voiceCalls.list);
-  const [selectedId, select] = useListSelection("callId", history.results[0]?._id ?? "");
+  const [selectedId, select] = useListSelection(
+    "callId",
+    history.results.map(({ _id }) => _id),
+  );
   return { ...history, selectedId, select };
 }

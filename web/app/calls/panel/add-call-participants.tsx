@@ -51,10 +51,16 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
     form.current?.scrollIntoView({ block: "nearest" });
   }, [open, selected, error]);
 
+  const found = findInvitees(search, call, participants, members, nameOf);
+  // A number counts as soon as it is complete, before it is a chip.
+  const typed = parseAnyPhone(search) ? found.slice(0, 1) : [];
+  const chosen = [...selected, ...typed.filter(({ id }) => !selected.some((each) => each.id === id))];
+
   const submit = async () => {
-    const sent = selected;
+    const sent = chosen;
     setError("");
     setSelected([]);
+    setSearch("");
     onOpenChange(false);
     onSubmitted();
     try {
@@ -72,7 +78,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
   };
 
   if (!open) return null;
-  const isTooMany = selected.length > MOST_INVITED;
+  const isTooMany = chosen.length > MOST_INVITED;
   const problem = isTooMany ? `Add up to ${MOST_INVITED} participants at a time.` : error;
   return (
     <form
@@ -80,7 +86,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
       className="flex flex-col gap-3"
       onSubmit={(event) => {
         event.preventDefault();
-        if (selected.length > 0 && !isTooMany) void submit();
+        if (chosen.length > 0 && !isTooMany) void submit();
       }}
     >
       <div role="group" aria-labelledby={labelId} className="flex flex-col gap-2">
@@ -89,13 +95,17 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
         </span>
         <Combobox
           multiple
-          items={findInvitees(search, call, participants, members, nameOf)}
+          items={found}
           filter={null}
           limit={MOST_SHOWN}
           value={selected}
           isItemEqualToValue={(one, other) => one.id === other.id}
           inputValue={search}
-          onInputValueChange={setSearch}
+          onInputValueChange={(text, { reason }) => {
+            // Leaving the field clears it.
+            if (reason === "input-clear") setSelected(chosen);
+            setSearch(text);
+          }}
           onValueChange={(next: Invitee[]) => {
             setSelected(next);
             setSearch("");
@@ -136,7 +146,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
         <Button variant="ghost" size="sm" onClick={() => onOpenChange(false)}>
           Cancel
         </Button>
-        <Button type="submit" size="sm" disabled={selected.length === 0 || isTooMany}>
+        <Button type="submit" size="sm" disabled={chosen.length === 0 || isTooMany}>
           Add to Call
         </Button>
       </div>

@@ -24,10 +24,12 @@ beforeEach(async () => {
   await page.viewport(1280, 800);
 });
 
-test("a pick is remembered and comes back before the list's first item", async () => {
-  const { result, act } = await renderHook(() => useListSelection("callId", "first"), { wrapper: inAddress("") });
-  expect(result.current[0]).toBe("first");
-  expect(readListSelection("callId")).toBe("first");
+const open = (ids: string[], search = "") =>
+  renderHook(() => useListSelection("callId", ids), { wrapper: inAddress(search) });
+
+test("only a pick is remembered, and comes back where the list still has it", async () => {
+  const { result, act } = await open(["first", "a b;c"]);
+  expect([result.current[0], readListSelection("callId")]).toEqual(["first", ""]);
 
   await act(() => result.current[1]("a b;c"));
   await expect.poll(() => result.current[0]).toBe("a b;c");
@@ -35,15 +37,16 @@ test("a pick is remembered and comes back before the list's first item", async (
 
   await act(() => result.current[1](null));
   await expect.poll(() => result.current[0]).toBe("a b;c");
+  const other = await open(["next", "later"]);
+  expect(other.result.current[0]).toBe("next");
 });
 
-test("neither a row still being saved nor a narrow window's default is remembered", async () => {
-  await renderHook(() => useListSelection("callId", "first"), { wrapper: inAddress("?callId=pending-1") });
+test("neither a row still being saved nor a narrow window's default is selected by itself", async () => {
+  await open(["first"], "?callId=pending-1");
   expect(readListSelection("callId")).toBe("");
   await page.viewport(600, 800);
-  const { result } = await renderHook(() => useListSelection("callId", "first"), { wrapper: inAddress("") });
+  const { result } = await open(["first"]);
   expect(result.current[0]).toBe("");
-  expect(readListSelection("callId")).toBe("");
 });
 
 test("nobody begins with what another member has picked on this computer", () => {

@@ -5,17 +5,19 @@ import { useEffect } from "react";
 import { type ListSelectionKey, readListSelection, rememberListSelection } from "./list-selection-cookies";
 import { useInspectorSelection } from "./use-inspector-selection";
 
-/** The selected item of a list, kept in the address; a later visit begins with the item picked last. */
+/**
+ * The selected item of a list, kept in the address. A later visit begins with the item that the member picked last, while
+ * the list still holds it, else with the first one.
+ */
 export function useListSelection(
   key: ListSelectionKey,
-  defaultSelection: string,
+  ids: readonly string[],
 ): [selection: string, select: (id: string | null) => void] {
   const [picked, setPicked] = useQueryState(key);
-  const selection = useInspectorSelection(picked, readListSelection(key) || defaultSelection);
+  const remembered = readListSelection(key);
+  const selection = useInspectorSelection(picked, ids.includes(remembered) ? remembered : ids[0]);
   useEffect(() => {
-    const remembered = readListSelection(key);
-    const isWorthRemembering = Boolean(picked) || !remembered;
-    if (selection && selection !== remembered && isWorthRemembering) rememberListSelection(key, selection);
-  }, [key, picked, selection]);
+    if (picked && picked !== readListSelection(key)) rememberListSelection(key, picked);
+  }, [key, picked]);
   return [selection, (id) => void setPicked(id)];
 }

@@ -43,3 +43,24 @@ test("Enter chooses only who was found by what stands there, also when it was qu
   await expect.element(page.getByRole("button", { name: /^Remove/ })).toHaveAccessibleName("Remove Hazel Birchwood");
   await expect.element(field).toHaveValue("");
 });
+
+test("a complete number stays when the field is left, a name that is still searched for doesn't", async () => {
+  await render(
+    <SignedIn>
+      <p>Elsewhere</p>
+      <Chooser />
+    </SignedIn>,
+  );
+  const field = page.getByRole("combobox", { name: "Recipients" });
+  for (const [typed, chosen] of [
+    ["614555017", []],
+    ["Hazel", []],
+    ["6145550179", ["(614) 555-0179"]],
+  ] as const) {
+    await userEvent.type(field, typed);
+    await page.getByText("Elsewhere").click();
+    await expect.element(field).toHaveValue("");
+    const chips = page.getByRole("button", { name: /^Remove/ }).elements();
+    expect(chips.map((chip) => chip.ariaLabel)).toEqual(chosen.map((name) => `Remove ${name}`));
+  }
+});

@@ -1,4 +1,4 @@
-import { formatPhone } from "@velto/utils/phone";
+import { formatPhone, parseAnyPhone } from "@velto/utils/phone";
 import { api } from "@velto/backend/convex/_generated/api";
 import {
   Combobox,
@@ -46,7 +46,13 @@ export function RecipientChooser(props: RecipientChooserProps) {
       value={[...recipients]}
       onValueChange={choose}
       inputValue={search}
-      onInputValueChange={onSearchChange}
+      onInputValueChange={(text, { reason }) => {
+        // Leaving the field clears it: a number that is complete is chosen, a name that is still searched for isn't.
+        const typed = parseAnyPhone(search)?.e164;
+        const option = reason === "input-clear" && options.find(({ phoneNumber }) => phoneNumber === typed);
+        if (option) choose([...recipients, option]);
+        else onSearchChange(text);
+      }}
       isItemEqualToValue={(a, b) => a.phoneNumber === b.phoneNumber}
       itemToStringLabel={recipientLabel}
       disabled={disabled}

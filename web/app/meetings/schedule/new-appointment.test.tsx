@@ -41,7 +41,14 @@ test("people are added by address, and Enter books once, never while somebody is
   await expect.element(screen.getByRole("listbox")).not.toBeInTheDocument();
   await screen.getByLabelText("Remove Camila").click();
   await expect.poll(emails).toEqual(["mateo@example.com"]);
+  await people.click();
+  await userEvent.keyboard("Priscilla");
   await title.click();
+  await expect.element(people).toHaveValue("");
+  await people.click();
+  await userEvent.keyboard("realtor@example.com");
+  await title.click();
+  await expect.poll(emails).toEqual(["mateo@example.com", "realtor@example.com"]);
   await userEvent.keyboard("{Enter}{Enter}");
   expect(onSave).toHaveBeenCalledOnce();
 });

@@ -88,7 +88,12 @@ export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSa
           value={participants}
           onValueChange={choose}
           inputValue={search}
-          onInputValueChange={setSearch}
+          onInputValueChange={(text, { reason }) => {
+            // Leaving the field clears it: an address that is complete is invited, a name without one isn't.
+            if (reason === "input-clear" && search.trim())
+              choose([...participants, ...participantOptions(participants, search)]);
+            setSearch(text);
+          }}
           isItemEqualToValue={(a, b) => a.email === b.email}
           itemToStringLabel={participantLabel}
         >

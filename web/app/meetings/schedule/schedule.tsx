@@ -67,8 +67,7 @@ export function Schedule({
         participants: defaultNewAppointmentParticipants,
         requestId: crypto.randomUUID(),
         title: defaultNewAppointmentTitle,
-        // Everybody invited reads it: no number stands there unasked.
-        location: "Phone call",
+        location: "",
         ...typed.current,
       });
     },

@@ -1,6 +1,6 @@
 import { worksHere } from "@velto/definitions/rights";
 import { formatLoanKey } from "@velto/loan/loan-key";
-import { isShown } from "@velto/notifications/notifications";
+import { ACTIVE_NOTIFICATION_KINDS, isShown } from "@velto/notifications/notifications";
 import { notificationLink, renderNotification } from "@velto/notifications/render-notification";
 import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
@@ -58,7 +58,10 @@ async function notifyMember(
     .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
     .unique();
   const notification = await keep(ctx, member, notice, isShown(kind) && settings?.inApp[kind] === true);
-  if (settings?.webPush[kind]) await push(ctx, member, notification);
+  // Texts have no switch of their own: they are pushed while the member lets Web Push tell them of anything else.
+  const isPushed =
+    settings?.webPush[kind] && (isShown(kind) || ACTIVE_NOTIFICATION_KINDS.some((other) => settings.webPush[other]));
+  if (isPushed) await push(ctx, member, notification);
   if (settings?.email[kind]) await mail(ctx, member, notification);
 }
 

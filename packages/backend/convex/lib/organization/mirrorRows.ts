@@ -201,7 +201,7 @@ async function insertMembership(
     membershipId,
     inApp: allKinds(true),
     email: allKinds(false),
-    // Texts have no switch of their own: whoever lets the program notify them at all hears of them.
+    // Texts have no switch of their own: `notify` pushes them while another kind is switched on.
     webPush: { ...allKinds(false), newSms: true },
     sms: allKinds(false),
   });
