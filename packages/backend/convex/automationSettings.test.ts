@@ -118,6 +118,14 @@ test("taxes follow the address once it is whole, and only where that is wanted",
   await change({ zip: "43202" });
   await change({ annualPropertyTaxes: 6400 });
   expect(await research()).toEqual(["automatic", 640_000]);
+  // The same house in another spelling, typed letter by letter.
+  for (const street of ["137 Larkfield Av", "137 Larkfield", "137 Larkfield Avenue"])
+    await change({ streetAddress: street });
+  expect(await research()).toEqual(["automatic", 640_000]);
+  for (const street of ["13 Larkfield Avenue", "1 Larkfield Avenue", "14 Larkfield Avenue"])
+    await change({ streetAddress: street });
+  expect(await research()).toEqual(["automatic", 480_000]);
+  await change({ annualPropertyTaxes: 6400 });
   await change({ zip: "43203" });
   expect(await research()).toEqual(["automatic", 480_000]);
 });

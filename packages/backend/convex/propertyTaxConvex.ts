@@ -10,7 +10,7 @@ import { shownDollars } from "./lib/loan/dollars";
 import { saveHousingCosts } from "./lib/loan/housingCosts";
 import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { loanByKey } from "./lib/loan/loanAccess";
-import { addressOf, isWholeAddress, taxesOf } from "./lib/loan/propertyTaxes";
+import { addressOf, areTaxesOf, isWholeAddress, taxesOf } from "./lib/loan/propertyTaxes";
 import { automationOf } from "./lib/organization/automation";
 import { qualifyingScore, reportsOf } from "./lib/pricing/creditScores";
 import { propertyTaxPartner } from "./partners/propertyTax";
@@ -52,6 +52,7 @@ export const researchAfterAddress = internalMutation({
     if (!waiting || addressOf(waiting.property) !== address) return;
     // The member has entered the new house's taxes as well.
     if (taxes !== undefined && taxesOf(waiting.loan.housingCosts) !== taxes) return;
+    if (areTaxesOf(waiting.loan, waiting.property)) return;
     await startResearch(ctx, waiting.loan, "automatic");
   },
 });
@@ -167,7 +168,7 @@ export const storeResult = internalMutation({
     const propertyTaxAutomation = {
       ...ended,
       status: "completed" as const,
-      result: { result: "success", status: outcome },
+      result: { result: "success", status: outcome, amountCents },
     };
     // Taxes that a member has entered meanwhile are better known than the records.
     const isUntouched = taxesOf(loan.housingCosts) === taxesOf(asked.initialHousingCosts);

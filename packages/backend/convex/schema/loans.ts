@@ -41,7 +41,7 @@ const vPropertyTaxAutomation = v.object({
   /** How often this has failed by itself. */
   failures: v.optional(v.number()),
   initialHousingCosts: v.optional(vHousingCosts),
-  result: v.optional(v.object({ result: v.string(), status: v.optional(v.string()) })),
+  result: v.optional(v.object({ result: v.string(), status: v.optional(v.string()), amountCents: v.optional(vCents) })),
 });
 
 const loanFields = {
@@ -62,6 +62,8 @@ const loanFields = {
   primaryContactId: v.optional(v.id("contacts")),
   housingCosts: v.optional(vHousingCosts),
   propertyTaxAutomation: v.optional(vPropertyTaxAutomation),
+  /** The house that the taxes are of. Missing until they or its address change. */
+  taxedHouse: v.optional(v.object({ streetAddress: v.string(), state: v.string(), zip: v.string() })),
   timezone: v.optional(v.string()),
   applicationDate: v.optional(v.string()),
   /** The application date that came with the stage, and goes with it. */

@@ -22,10 +22,12 @@ import { play } from "@/lib/sound-cues";
 import { loanActionsTooltipHandle } from "../entry/loan-actions-tooltip-handle";
 import type { LoanAction } from "./loan-action";
 import { useLoanActions } from "./use-loan-actions";
+import { usePropertyTaxNotice } from "./use-property-tax-notice";
 
 /** The loan's next step as a button, and all steps in a menu. */
 export function LoanPrimaryActions({ loanKey }: { loanKey: string }) {
   const { actions, primary } = useLoanActions(loanKey);
+  usePropertyTaxNotice(loanKey);
   const [isOpen, setIsOpen] = useState(false);
   const toggle = () => {
     play("tap");

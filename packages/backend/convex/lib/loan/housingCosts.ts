@@ -8,6 +8,7 @@ import { centsToDollars } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { LoanPatch } from "./loanCopies";
+import { taxedHouse, taxesOf } from "./propertyTaxes";
 
 /** Once a loan has a record of its own, nothing else counts: the first one begins with what its property knows. */
 export async function housingCostsOf(
@@ -28,7 +29,12 @@ export async function saveHousingCosts(
   const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
   const before = await housingCostsOf(ctx, loan);
   const housingCosts = updateLoanHousingCosts(before, update);
-  await ctx.db.patch(loan._id, { ...patch, housingCosts });
+  const haveTaxesChanged = property !== null && taxesOf(housingCosts) !== taxesOf(before);
+  await ctx.db.patch(loan._id, {
+    ...patch,
+    housingCosts,
+    ...(haveTaxesChanged && { taxedHouse: taxedHouse(property) }),
+  });
   if (!property) return housingCosts;
   const { annualPropertyTaxAmountCents: tax, annualInsuranceAmountCents: insurance } = housingCosts;
   await ctx.db.patch(property._id, {

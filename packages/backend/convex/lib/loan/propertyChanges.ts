@@ -13,7 +13,7 @@ import { saveHousingCosts } from "./housingCosts";
 import { updateScenarioOccupancy } from "./occupancy";
 import { classificationFor, type PropertyEdit } from "./properties";
 import { located } from "./place";
-import { updatePropertyTaxes } from "./propertyTaxes";
+import { taxedHouse, updatePropertyTaxes } from "./propertyTaxes";
 
 export const AMOUNTS = [
   "estimatedValue",
@@ -80,6 +80,7 @@ export async function changeProperty(
     await ctx.db.patch(loan._id, {
       propertyTaxAutomation: { ...research, status: "cancelled", completedAt: Date.now() },
     });
+  if (hasMoved && !loan.taxedHouse) await ctx.db.patch(loan._id, { taxedHouse: taxedHouse(property) });
   if (hasMoved) await updatePropertyTaxes(ctx, loan, next);
   if (annualPropertyTaxes === undefined && annualHoi === undefined) return;
   await saveHousingCosts(ctx, loan, costsOfProperty({ annualPropertyTaxes, annualHoi }));

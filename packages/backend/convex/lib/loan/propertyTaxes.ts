@@ -1,4 +1,5 @@
 import { stateNames } from "@velto/definitions/us-states";
+import { isOtherHouse } from "@velto/utils/same-address";
 import { zipCode5 } from "@velto/utils/zip-code";
 import { internal } from "../../_generated/api";
 import type { Doc } from "../../_generated/dataModel";
@@ -20,6 +21,22 @@ export const isWholeAddress = ({ streetAddress, city, state, zip }: Address): bo
 /** What is known of a loan's taxes, to tell whether a member has entered others since. */
 export const taxesOf = (costs: Doc<"newLoans">["housingCosts"]): string =>
   JSON.stringify([costs?.annualPropertyTaxAmountCents ?? null, costs?.propertyTaxInstallments ?? []]);
+
+/** The address of the house whose taxes are entered, to tell another house from a corrected spelling. */
+export const taxedHouse = ({ streetAddress, state, zip }: Address) => ({ streetAddress, state, zip });
+
+/** Whether the loan's taxes are known, and are those of this house. */
+export function areTaxesOf(
+  { housingCosts: costs, taxedHouse: taxed }: Pick<Doc<"newLoans">, "housingCosts" | "taxedHouse">,
+  { streetAddress, state, zip }: Address,
+): boolean {
+  const isKnown = typeof costs?.annualPropertyTaxAmountCents === "number" || costs?.propertyTaxInstallments?.length;
+  if (!isKnown || !taxed) return false;
+  return !isOtherHouse(
+    { street: taxed.streetAddress, state: taxed.state, zip: taxed.zip },
+    { street: streetAddress, state, zip },
+  );
+}
 
 /** The subject property has a new address: its taxes follow, where the organisation wants that. */
 export async function updatePropertyTaxes(
