@@ -96,6 +96,47 @@ test("a letter to a connected account arrives once, in the inbox of its member",
   expect(letters.map(({ message }) => message)).toEqual(["What are they today?", "Hello?", named, seen]);
 });
 
+test.each([
+  ["the officer", ["Nora", "Caleb"]],
+  ["the colleague", ["Caleb", "Nora"]],
+])("a letter to two members counts as one answer, to the loan's officer, when %s has it first", async (_, order) => {
+  const { backend, company, accountId, report } = await open();
+  const borrower = { borrowerPairId: "1", isPrimary: true };
+  const people = [{ firstName: "Ada", email: letter.from.address, borrower }];
+  await company.addLoan({ officer: "Nora", people });
+  const second = await backend.run(async ({ db }) => {
+    const { _id, _creationTime, ...account } = (await db.get(accountId))!;
+    const membershipId = company.members["Caleb"]!;
+    return db.insert("accountConnections", { ...account, membershipId, username: "caleb@mail.example" });
+  });
+  const both = { ...letter, messageId: "<1@example.com>", sentAt: new Date(NOW).toISOString() };
+  for (const name of order) await report({ letter: both, accountId: name === "Nora" ? accountId : second });
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  const told = log.filter(({ event: { kind } }) => kind === "messaged").map(({ actionText }) => actionText);
+  const tasks = async (name: string) => {
+    const list = { status: "open", paginationOpts: { cursor: null, numItems: 20 } } as const;
+    return (await company.as(name).query(api.tasks.list, list)).page.length;
+  };
+  expect([told, await tasks("Nora"), await tasks("Caleb")]).toEqual([["sent an email"], 1, 0]);
+  expect(await backend.run(async (ctx) => (await ctx.db.query("unreadReplies").collect()).length)).toBe(1);
+});
+
+test("a letter shows all who got it, those on the loan by name", async () => {
+  const { company, report, inbox } = await open();
+  const borrower = (isPrimary: boolean) => ({ borrowerPairId: "1", isPrimary });
+  const ben = { firstName: "Ben", lastName: "Marlowe", email: "ben@example.com", borrower: borrower(false) };
+  await company.addLoan({
+    officer: "Nora",
+    people: [{ firstName: "Ada", email: letter.from.address, borrower: borrower(true) }, ben],
+  });
+  const to = ["Nora@mail.example", "ben@example.com", "agent@homes.example"];
+  const recipients = to.map((address) => ({ address, name: "Ada" }));
+  await report({ letter: { ...letter, message: "I accept 6.5 %.", to: recipients } });
+  const names = ["Nora", "Ben Marlowe", ""];
+  const readers = to.map((address, place) => ({ address, name: names[place] }));
+  expect(await inbox()).toMatchObject([{ row: { latestMessage: { direction: "inbound", to: readers } } }]);
+});
+
 test("a letter to two members is in both inboxes, and counts as one answer", async () => {
   const { backend, company, accountId, report, inbox } = await open();
   const borrower = { borrowerPairId: "1", isPrimary: true };
@@ -260,9 +301,7 @@ test("what a member writes in their own mail program joins the loan, and private
   const sent = { ...letter, from: { address: "Nora@mail.example" }, message: "6.5 %." };
   const write = (id: string, address: string) => report({ letter: { ...sent, id, to: [{ address }] } });
   for (const id of ["1", "1"]) expect(await write(id, "ada@example.com")).toBe(200);
-  // One letter from an alias, one from another mailbox with a copy to this one.
-  const alias = { ...sent, id: "3", from: { address: "office@mail.example" }, to: [{ address: "ada@example.com" }] };
-  await report({ letter: alias });
+  // The member wrote it from another mailbox, with a copy to this one.
   await report({ letter: { ...sent, id: "4", from: { address: "nora@example.com" } } });
   expect(await write("2", "dentist@example.com")).toBe(200);
   expect(await inbox()).toMatchObject([

@@ -178,10 +178,10 @@ export const takeLetter = internalMutation({
     const at = Math.min(Date.now(), sentAt === undefined ? Date.now() : Date.parse(sentAt));
     const known = { ...letter, owner, headerId, at, externalId: `${accountId} ${id}` };
     const address = from.address.trim();
-    // The member wrote it from another address of theirs, or sent a copy to one.
-    if (to || (await ownAddresses(ctx, owner.userId)).has(wayOf(address)))
+    if ((await ownAddresses(ctx, owner.userId)).has(wayOf(address)))
       return keepSentLetter(ctx, { ...known, from: address, to: to ?? [] });
-    await receiveMail(ctx, { ...known, to: account.username, from: address, senderName: from.name });
+    const readers = { to: account.username, recipients: to };
+    await receiveMail(ctx, { ...known, ...readers, from: address, senderName: from.name });
   },
 });
 

@@ -77,6 +77,11 @@ async function open() {
   return { backend, first, second, loans, one: place(first, loans.one), two: place(second, loans.two) };
 }
 
+const openTasks = async (company: Organization, name: string) => {
+  const list = { status: "open", paginationOpts: { cursor: null, numItems: 20 } } as const;
+  return (await company.as(name).query(api.tasks.list, list)).page.map(({ lastMessagePreview }) => lastMessagePreview);
+};
+
 test("a corrected address takes along what it brought, and a stray letter in it loses nothing", async () => {
   const { backend, first, loans, one } = await open();
   const jo = "jo@home.example";
@@ -225,13 +230,83 @@ test("an answer to several people answers each of them", async () => {
 test("what was written to nobody but a member is for nobody else when they leave", async () => {
   const { backend, first, one } = await open();
   await one.receive("Imani", "Caleb shouted at me.");
-  const tasks = async (name: string) => {
-    const list = { status: "open", paginationOpts: { cursor: null, numItems: 20 } } as const;
-    return (await first.as(name).query(api.tasks.list, list)).page.map(({ lastMessagePreview }) => lastMessagePreview);
-  };
+  const tasks = (name: string) => openTasks(first, name);
   expect(await tasks("Imani")).toEqual(["Caleb shouted at me."]);
   const changes = [{ table: "member" as const, id: "Imani@one", row: null }];
   await backend.mutation(internal.mirror.apply, { changes });
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect([await tasks("Nora"), await one.inbox("Nora")]).toEqual([[], []]);
+});
+
+test("what a borrower answers to the loan's former officer is for the present one", async () => {
+  const { backend, first, loans, one } = await open();
+  await one.send("Caleb", "May I have your W-2?", [ADA]);
+  await backend.run((ctx) => ctx.db.patch(loans.one._id, { assignedLoanOfficerId: first.members["Nora"]! }));
+  await one.receive("Caleb", "Here it is.");
+  expect(await one.log("Nora")).toEqual(["emailed Ada: May I have your W-2?", "sent an email: Here it is."]);
+  expect([await openTasks(first, "Nora"), await openTasks(first, "Caleb")]).toEqual([["Here it is."], []]);
+});
+
+test("a calendar that accepts an invitation asks nothing, and a guest's words do", async () => {
+  const { first, one } = await open();
+  const attachments = ["invite.ics"];
+  await one.receive("Caleb", "", { subject: "Accepted: Time with Caleb", attachments });
+  expect([await openTasks(first, "Caleb"), await one.inbox("Caleb")]).toEqual([
+    [],
+    ["Attached, in your mailbox: invite.ics"],
+  ]);
+  await one.receive("Caleb", "But can we meet at six?", { subject: "Accepted: Time with Caleb", attachments });
+  expect(await openTasks(first, "Caleb")).toHaveLength(1);
+});
+
+test("the log has both halves of a talk with a borrower who answers from work", async () => {
+  const { one } = await open();
+  const inReplyTo = await one.write("Caleb");
+  await one.receive("Caleb", "What is my rate?", { from: "ada@work.example", inReplyTo, headerId: "<1@work.example>" });
+  await one.send("Caleb", "It is 6.1 %.", ["ada@work.example"], "<1@work.example>");
+  expect((await one.log("Imani")).slice(1)).toEqual([
+    "sent an email: What is my rate?",
+    "emailed ada@work.example: It is 6.1 %.",
+  ]);
+});
+
+test("an answer about one loan leaves the question about the other open", async () => {
+  const { backend, first, one } = await open();
+  const ada = { firstName: "Ada", email: ADA, borrower: { borrowerPairId: "1", isPrimary: true } };
+  const second = await first.addLoan({ officer: "Caleb", people: [ada] });
+  await one.receive("Caleb", "What about the house?", { subject: "House", headerId: "<1@a.example>" });
+  // The second question belongs to the other loan, from which Caleb wrote.
+  const id = await backend.run(async (ctx) => {
+    const person = (await ctx.db.query("loanPeople").collect()).find(({ loanId }) => loanId === second._id)!;
+    const [owner, contact] = [(await ctx.db.get(first.members["Caleb"]!))!, (await ctx.db.get(person.contactId))!];
+    return sendLetter(ctx, { owner, contact, loanId: second._id, subject: "Flat", text: "News", messageId: "flat" });
+  });
+  const inReplyTo = `<${id}@velto.example>`;
+  const asked = await openTasks(first, "Caleb");
+  await one.receive("Caleb", "What about the flat?", { subject: "Re: Flat", inReplyTo, headerId: "<2@a.example>" });
+  expect([asked.length, (await openTasks(first, "Caleb")).length]).toEqual([1, 2]);
+  vi.setSystemTime(NOW + 60_000);
+  await one.send("Caleb", "6.1 % for the flat.", [ADA], "<2@a.example>");
+  expect((await openTasks(first, "Caleb")).toSorted()).toEqual(["6.1 % for the flat.", "What about the house?"]);
+});
+
+test("a letter from a mailbox that is connected in two companies was sent once", async () => {
+  const { backend, first, second, one } = await open();
+  await backend.run(async (ctx) => {
+    for (const [place, company] of [first, second].entries())
+      await keepSentLetter(ctx, {
+        owner: (await ctx.db.get(company.members["Nora"]!))!,
+        from: "nora@mail.example",
+        to: [{ address: ADA }],
+        subject: "Papers",
+        message: "",
+        attachments: ["Offer.pdf"],
+        externalId: `${place}`,
+        headerId: "<1@mail.example>",
+        at: Date.now(),
+      });
+  });
+  const letters = await backend.run((ctx) => ctx.db.query("emailMessages").collect());
+  expect(letters.map(({ message }) => message)).toEqual(["Attached, in your mailbox: Offer.pdf"]);
+  expect(await one.inbox("Nora")).toEqual([]);
 });

@@ -86,14 +86,14 @@ export const vAccountState = v.object({
   username: v.optional(v.string()),
 });
 
-/** A letter has come to the account, or was sent from it in another program: then it names its recipients. Its attachments stay there, and are named here. */
+/** A letter has come to the account, or was sent from it in another program. Its attachments stay there, and are named here. */
 export const vArrivedLetter = v.object({
   accountId: v.string(),
   letter: v.object({
     /** The gateway's id, by which a repeated report is recognised. */
     id: v.string(),
     from: v.object({ address: v.string(), name: v.optional(v.string()) }),
-    /** Only of letters that were sent from the account. */
+    /** Everybody whom its headers `To` and `Cc` name. */
     to: v.optional(v.array(v.object({ address: v.string(), name: v.optional(v.string()) }))),
     subject: v.string(),
     /** Plain text or a web page. */

@@ -135,7 +135,7 @@ function EmailMessages({ threadId, loanId }: { threadId: string; loanId: string 
             {direction === "inbound" && from.name && (
               <p className="text-xs wrap-anywhere text-muted-foreground">From: {from.address}</p>
             )}
-            <p className="truncate text-xs text-muted-foreground">To: {to.map(mailboxName).join(", ")}</p>
+            <p className="text-xs wrap-anywhere text-muted-foreground">To: {to.map(mailboxName).join(", ")}</p>
             <p className="pt-3 text-sm wrap-anywhere whitespace-pre-wrap select-text [unicode-bidi:plaintext]">
               {message}
             </p>

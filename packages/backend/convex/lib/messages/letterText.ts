@@ -1,4 +1,5 @@
 import { decodeHTML, decodeHTMLAttribute } from "entities/decode";
+import { cutText } from "../text";
 
 const MARKUP = /<(html|body|div|p|br|span|table|img)\b[^<>]*>/i;
 const TAG = /(<!--|-->|<[!/]?[a-z[][^<>]*>)/i;
@@ -130,6 +131,22 @@ function wordsOf(message: string): string {
     // Half a sign can't be stored.
     .replaceAll(/\p{Surrogate}/gu, "");
   return markQuotes(lines).trim();
+}
+
+type Attachment = string | { name: string };
+
+export const nameOf = (file: Attachment): string => (typeof file === "string" ? file : file.name);
+
+const LONGEST_NAMES = 500;
+
+/** Many a letter is nothing but a pay stub: without a word of it, it would look empty. */
+export function withFiles(text: string, files: readonly Attachment[] = []): string {
+  if (files.length === 0) return text;
+  const [known] = cutText(
+    files.map((file) => nameOf(file).replaceAll(/\s+/g, " ").trim() || "a file").join(", "),
+    LONGEST_NAMES,
+  );
+  return `${text}\n\nAttached, in your mailbox: ${known}`.trim();
 }
 
 /** Where mail programs begin to repeat the letter that is answered. */

@@ -2,22 +2,24 @@ import { LONGEST } from "@velto/definitions/limits";
 import { wordIn } from "@velto/sequences/opt-out";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { membershipsOf } from "../caller";
 import { handleReply } from "../engagement/replies";
-import { peopleAt, wayOf } from "../loan/loanPeople";
+import { peopleAt, peopleOf, wayOf, whoHas } from "../loan/loanPeople";
 import { addReplyTask } from "../tasks";
 import { cutText } from "../text";
-import { letterText, ownWords } from "./letterText";
+import { letterText, nameOf, ownWords, withFiles } from "./letterText";
 import { logLetter } from "./logLetter";
-import { addLetter, isAnswer, threadItemOf } from "./threads";
-import { findLetterOwner, lettersNamed } from "./whoseLetter";
+import { addLetter, isAnswer } from "./threads";
+import { findLetterOwner, isKeptBy, lettersNamed } from "./whoseLetter";
 
+type Letter = Doc<"emailMessages">;
 type Attachment = string | { id: string; name: string };
 
 export interface ArrivedMail {
   owner: Doc<"organizationMemberships">;
   /** The owner's own address. */
   to: string;
+  /** Everybody whom the letter names as its readers. */
+  recipients?: readonly { address: string }[] | undefined;
   from: string;
   /** As the sender calls themselves. */
   senderName?: string | undefined;
@@ -44,10 +46,6 @@ export const isReported = async (ctx: MutationCtx, externalId: string): Promise<
     .withIndex("by_externalId", (q) => q.eq("externalId", externalId))
     .first()) !== null;
 
-/** In which threads a letter stands already: people write to an officer and an assistant at once, or forward their mail. */
-const threadsHaving = async (ctx: MutationCtx, headerId = "") =>
-  Promise.all((await lettersNamed(ctx, headerId)).map(async ({ threadId }) => (await ctx.db.get(threadId))!));
-
 const PAPERS: Record<string, string | undefined> = {
   pdf: "application/pdf",
   jpg: "image/jpeg",
@@ -61,36 +59,72 @@ export const paperTypeOf = (name: string): string | undefined => PAPERS[name.spl
 
 const isSameName = (one: string, other = ""): boolean => one.toLowerCase() === other.trim().toLowerCase();
 
-const LONGEST_NAMES = 500;
+const ACCEPTED = /^(accepted|aceptad[ao])\s*:/i;
+const NOT_ACCEPTED = /^(declined|tentative|tentatively accepted|rechazad[ao]|provisional)\s*:/i;
 
-/** Many a letter is nothing but a pay stub: without a word of it, it would look empty. */
-function withFiles(text: string, names: readonly string[]): string {
-  if (names.length === 0) return text;
-  const [known] = cutText(
-    names.map((name) => name.replaceAll(/\s+/g, " ").trim() || "a file").join(", "),
-    LONGEST_NAMES,
-  );
-  return `${text}\n\nAttached, in your mailbox: ${known}`.trim();
+/** Calendars answer an invitation by a letter with a file. Words beside it are the guest's own. */
+function calendarAnswer(subject: string, text: string, attachments: Attachment[]): "yes" | "no" | undefined {
+  if (text !== "" || !attachments.some((file) => /\.ics$/i.test(nameOf(file)))) return undefined;
+  return ACCEPTED.test(subject) ? "yes" : NOT_ACCEPTED.test(subject) ? "no" : undefined;
+}
+
+/** Some letters go to whole offices. */
+const MOST_SHOWN = 100;
+
+/** Who got the letter. Its writer chooses the names, and could choose a borrower's: only known people are named. */
+async function readersOf(
+  ctx: MutationCtx,
+  { owner, to, recipients = [] }: ArrivedMail,
+  loan: Doc<"newLoans"> | null,
+): Promise<{ name: string; address: string }[]> {
+  if (recipients.length === 0) return [{ name: owner.fullName, address: to }];
+  const people = loan ? await peopleOf(ctx, loan._id) : [];
+  return recipients.slice(0, MOST_SHOWN).map(({ address }) => {
+    const name = wayOf(address) === wayOf(to) ? owner.fullName : whoHas(people, address)?.fullName;
+    return { name: name ?? "", address };
+  });
+}
+
+/**
+ * A letter to the loan's officer has reached another member first, and counted as theirs. The officer answers it: its
+ * entry in the log and the other member's task would be a second answer.
+ */
+async function leaveToOfficer(ctx: MutationCtx, loan: Doc<"newLoans">, { _id, from, message, timestamp }: Letter) {
+  const at = Date.parse(timestamp);
+  const log = await ctx.db
+    .query("activities")
+    .withIndex("by_loanId_happenedAt", (q) => q.eq("loanId", loan._id).eq("happenedAt", at))
+    .collect();
+  for (const entry of log)
+    if (entry.entities.some((one) => one.kind === "email" && one.messageId === _id)) await ctx.db.delete(entry._id);
+  const replies = await ctx.db
+    .query("unreadReplies")
+    .withIndex("by_orgId_from", (q) => q.eq("orgId", loan.orgId).eq("from", wayOf(from.address)))
+    .collect();
+  for (const { _id: replyId, isPrivate, words, taskId } of replies) {
+    const isOnlyThis = words.every((one) => one.text === message && one.at === at);
+    if (!isPrivate || !isOnlyThis) continue;
+    await ctx.db.delete(replyId);
+    const hasOthers = replies.some((other) => other.taskId === taskId && other._id !== replyId);
+    if (taskId && !hasOthers) await ctx.db.patch(taskId, { status: "completed" });
+  }
 }
 
 /** A letter joins the thread of its sender and subject, or begins one. */
 export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promise<void> {
-  const { to, from, externalId, headerId, at = Date.now(), ...mail } = arrived;
+  const { from, externalId, headerId, at = Date.now(), ...mail } = arrived;
   if (externalId && (await isReported(ctx, externalId))) return;
   const [subject = ""] = cutText(mail.subject, LONGEST.mailSubject);
   const [text = ""] = cutText(letterText(mail.message), LONGEST.mailText);
   const { attachments = [] } = mail;
-  const message = withFiles(
-    text,
-    attachments.map((file) => (typeof file === "string" ? file : file.name)),
-  );
+  const message = withFiles(text, attachments);
   const papers = attachments.filter((file) => typeof file !== "string").filter(({ name }) => paperTypeOf(name));
+  const comes = calendarAnswer(subject, text, attachments);
   const found = await findLetterOwner(ctx, { ...mail, member: arrived.owner, other: from, subject });
   const { owner, person, loan, isOfLoan, addressee } = found;
-  const copies = await threadsHaving(ctx, headerId);
   // A mailbox may be connected in two companies, and a letter belongs to one of them.
-  const memberships = copies.length > 0 ? await membershipsOf(ctx, owner.userId) : [];
-  for (const copy of copies) for (const { _id } of memberships) if (await threadItemOf(ctx, _id, copy._id)) return;
+  const copies = await lettersNamed(ctx, headerId ?? "");
+  if (await isKeptBy(ctx, owner, copies)) return;
   // Couples share an address: the one who signs has written, even to the officer of the other one's loan.
   const people = person ? await peopleAt(ctx, owner.orgId, from) : [];
   const signers = people.filter(({ fullName }) => isSameName(fullName, mail.senderName));
@@ -100,6 +134,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     contact: person && (await ctx.db.get(person.contactId)),
     loanId: isOfLoan ? loan?._id : undefined,
     subject,
+    asksNothing: comes === "yes",
     details: {
       externalId,
       headerId,
@@ -110,11 +145,13 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
       direction: "inbound",
       from: { name: writer?.fullName ?? mail.senderName ?? "", address: from },
       message,
-      to: [{ name: owner.fullName, address: to }],
+      to: await readersOf(ctx, { ...arrived, owner }, loan),
     },
   });
   // It is one answer, also when other members have a copy of it.
-  if (copies.some(({ orgId, loanId }) => orgId === owner.orgId && loanId !== undefined)) return;
+  const threads = await Promise.all(copies.map(({ threadId }) => ctx.db.get(threadId)));
+  if (threads.some((thread) => thread?.orgId === owner.orgId && thread.loanId !== undefined)) return;
+  if (loan && isOfLoan) for (const copy of copies) await leaveToOfficer(ctx, loan, copy);
   if (loan)
     await logLetter(ctx, {
       loan,
@@ -129,7 +166,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
       // An answer to what left from here for the loan stays the loan's.
       way: person && !found.before?.clientMessageId ? wayOf(from) : undefined,
     });
-  if (mail.isAutomatic || found.isColleague) return;
+  if (mail.isAutomatic || comes || found.isColleague) return;
   // The subject of an answer is ours: "Stop paying rent".
   const ownText = ownWords(text) || (isAnswer(subject) ? "" : subject);
   const answer = { from, medium: "email" as const, subject };

@@ -109,6 +109,8 @@ interface Letter {
   letter: Thread["latestMessage"];
   /** Written in the owner's name by the program: its owner may not know yet what it answers. */
   isAutomatic?: boolean;
+  /** A letter that nobody has to read, as when a guest's calendar accepts an invitation. */
+  asksNothing?: boolean;
   /** What else is known of the letter. */
   details?: Partial<NewRow<"emailMessages">>;
 }
@@ -116,7 +118,7 @@ interface Letter {
 /** A letter joins the thread of its people and subject, or begins one, and brings it to the top of its owner's list. */
 export async function addLetter(
   ctx: MutationCtx,
-  { owner, contact, loanId, subject, letter, isAutomatic = false, details }: Letter,
+  { owner, contact, loanId, subject, letter, isAutomatic = false, asksNothing = false, details }: Letter,
 ): Promise<{ thread: Thread; message: Doc<"emailMessages"> }> {
   const other = contact ? { contactId: contact._id } : { strangerAddress: correspondentOf(letter) };
   // The next owner of the loan's letters must not get letters of other loans along with them.
@@ -141,7 +143,8 @@ export async function addLetter(
   const { isUnread = false, markedUnread = false, readThrough = "" } = known?.item ?? {};
   // A member who writes back has read what was there; when the program answers for them, they may not have.
   const isMissed = letter.direction === "inbound" ? markedUnread || readThrough >= timestamp : isAutomatic && isUnread;
-  await listThread(ctx, thread, owner, known?.item, { archived, markedUnread: isMissed });
+  const isRead = asksNothing && !isUnread && { readThrough: timestamp };
+  await listThread(ctx, thread, owner, known?.item, { archived, markedUnread: isMissed, ...isRead });
   return { thread, message: (await ctx.db.get(messageId))! };
 }
 

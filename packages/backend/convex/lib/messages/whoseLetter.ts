@@ -7,7 +7,7 @@ import { personAt } from "../calls/parties";
 import { isColleagueAt } from "../connections/accounts";
 import { peopleAt, wayOf } from "../loan/loanPeople";
 import { whoSeesTo } from "../organization/takeOver";
-import { isAnswer, threadItemOf, lettersOf, threadsAbout } from "./threads";
+import { isAnswer, lettersOf, threadItemOf, threadsAbout } from "./threads";
 
 // Whose letter it is. A letter belongs to the member who wrote or got it: only what a loan's borrower and its officer
 // write to each other belongs to the loan as well.
@@ -60,6 +60,14 @@ export async function lettersNamed({ db }: QueryCtx, name: string): Promise<Lett
     .query("emailMessages")
     .withIndex("by_headerId", (q) => q.eq("headerId", headerId))
     .collect();
+}
+
+/** Whether a member has one of these copies of a letter already, in any of their companies. */
+export async function isKeptBy(ctx: QueryCtx, { userId }: Member, copies: readonly Letter[]): Promise<boolean> {
+  const memberships = copies.length > 0 ? await membershipsOf(ctx, userId) : [];
+  for (const { threadId } of copies)
+    for (const { _id } of memberships) if (await threadItemOf(ctx, _id, threadId)) return true;
+  return false;
 }
 
 /** The letter that is answered, in whichever company the member got or wrote it. */
@@ -134,8 +142,10 @@ export async function findLetterOwner(ctx: QueryCtx, letter: Correspondence): Pr
   const loanId = person?.loanId ?? (addressee && thread?.loanId);
   const loan = loanId ? await ctx.db.get(loanId) : null;
   if (!loan) return { ...nobody, person };
-  // What left here for the loan, as from a sequence, is answered to the loan, even if another officer had it then.
-  const answersLoan = thread?.loanId === loan._id && before?.clientMessageId !== undefined;
-  const isOfLoan = answersLoan || (await whoSeesTo(ctx, { orgId, loan }))?._id === owner._id;
+  // What was written for the loan is answered to the loan, even if another officer had it then.
+  const isAnswered =
+    before !== undefined && (before.clientMessageId !== undefined || isNamed || isAnswer(letter.subject));
+  const isOfLoan =
+    (isAnswered && thread?.loanId === loan._id) || (await whoSeesTo(ctx, { orgId, loan }))?._id === owner._id;
   return { owner, person, loan, isOfLoan, before, addressee: addressee && wayOf(addressee) };
 }
