@@ -44,44 +44,6 @@ export function storedDrafts(subjects: string) {
   }));
 }
 
-const DRAWN = "drawn:";
-
-interface Drawn {
-  at: number;
-  value: object;
-}
-
-/**
- * In letters. The browser has room for about five million, and texts that members type need it more than old drawings
- * do.
- */
-const MOST_DRAWN = 2_000_000;
-
-/** Removes the oldest drawings. The latest one stays, however large it is. */
-function leaveRoom(): void {
-  const keys = Object.keys(localStorage).filter((key) => key.startsWith(DRAWN));
-  const all = keys.map((key) => ({ key, text: localStorage.getItem(key)! }));
-  let size = all.reduce((sum, { text }) => sum + text.length, 0);
-  if (size <= MOST_DRAWN) return;
-  const timed = all.map(({ key, text }) => ({ key, length: text.length, at: (JSON.parse(text) as Drawn).at }));
-  for (const { key, length } of timed.toSorted((a, b) => a.at - b.at).slice(0, -1)) {
-    if (size <= MOST_DRAWN) return;
-    localStorage.removeItem(key);
-    size -= length;
-  }
-}
-
-/** Like `useUnsent`, for drawings, which aren't a component's state. */
-export function readDrawn<Value extends object>(subject: string): Value | undefined {
-  const text = read(DRAWN + keyOf(subject));
-  return text === null ? undefined : ((JSON.parse(text) as Drawn).value as Value);
-}
-
-export function keepDrawn(subject: string, value: object | undefined): void {
-  keep(DRAWN + keyOf(subject), value && JSON.stringify({ at: Date.now(), value } satisfies Drawn));
-  leaveRoom();
-}
-
 /**
  * State for what a member writes and hasn't sent yet. It is kept under its subject (`task:ID`) when the screen closes,
  * the page reloads or the program ends, for this member only. An `empty` value removes it.

@@ -154,7 +154,8 @@ function showNewer(notice: Newer, replace: () => Promise<unknown>): void {
       closeNotice(other);
   notices.set(id, notice);
   const isDeletion = fields.length === 0;
-  if (isDeletion) retries.add(id);
+  // Company names, license numbers and the like name no record: elsewhere the button would change another company's.
+  retries.add(id);
   const onClick = () => {
     closeNotice(id);
     replace().catch((error: unknown) => {

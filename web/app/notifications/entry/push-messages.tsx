@@ -30,6 +30,9 @@ interface Sealed {
 /** The notification that was pressed, while its company opens. */
 let followed: PushMessage | undefined;
 
+/** Opens a message in the workspace that is shown now. Notifications outlive the one that has shown them. */
+let followHere: (message: PushMessage) => void = () => undefined;
+
 /** Shows what the backend pushes as notifications of the operating system, also while the window is closed. */
 export function PushMessages() {
   const subscription = useSubscription();
@@ -57,6 +60,9 @@ export function PushMessages() {
     if (followed && followed.organizationId === openId) follow(followed);
   });
   useEffect(() => goOn(), []);
+  useEffect(() => {
+    followHere = follow;
+  });
 
   /** Messages stay in the list until the backend knows that they were shown. */
   const shown = useRef(new Set<string>());
@@ -66,7 +72,7 @@ export function PushMessages() {
     for (const { _id } of fresh) shown.current.add(_id);
     for (const { body } of fresh) {
       const message = await open(body);
-      if (message && !isSeen(message, here)) show(message, follow);
+      if (message && !isSeen(message, here)) show(message);
     }
     await take({ ids: fresh.map(({ _id }) => _id) });
   });
@@ -109,7 +115,7 @@ function isSeen({ url }: PushMessage, here: RouteLocation): boolean {
   return document.hasFocus() && conversationId !== undefined && conversationId === here.search.conversationId;
 }
 
-function show(message: PushMessage, follow: (message: PushMessage) => void): void {
+function show(message: PushMessage): void {
   const { title, body, tag } = message;
   if (Notification.permission !== "granted") return;
   // Another event on the same subject replaces the earlier notification, and alerts again.
@@ -118,7 +124,7 @@ function show(message: PushMessage, follow: (message: PushMessage) => void): voi
   const notification = new Notification(title, options);
   notification.addEventListener("click", () => {
     notification.close();
-    follow(message);
+    followHere(message);
     void desktop.showWorkspace();
   });
 }

@@ -1,37 +1,39 @@
 import type { PdfAnnotationObject } from "@embedpdf/models";
 import { type AnnotationEvent, type AnnotationScope, useAnnotationCapability } from "@embedpdf/plugin-annotation/react";
+import { api } from "@velto/backend/convex/_generated/api";
 import { useEffect } from "react";
-import { keepDrawn, readDrawn } from "@/lib/data/drafts";
+import { cachedResult } from "@/lib/data/query-client";
 import { entryOf } from "./kit-names";
 
 interface Mark {
   id: string;
   pageIndex: number;
   drawn: PdfAnnotationObject;
-  /** No longer written: changes of what had come with a file were kept, too. */
-  isOwn?: boolean;
 }
 
-const marksOf = (documentId: string): Mark[] =>
-  (readDrawn<Mark[]>(entryOf(documentId)) ?? []).filter(({ isOwn = true }) => isOwn);
+/**
+ * By member and document, as long as its tab is open. Marks are the member's own notes, and leave with each download:
+ * they are stored nowhere.
+ */
+const kept = new Map<string, Mark[]>();
 
-const asDate = (stored: Date | undefined) => stored && new Date(stored);
+const keyOf = (entryId: string) => `${cachedResult(api.organizationMemberships.getSelf, {})?._id} ${entryId}`;
+
+const marksOf = (documentId: string): Mark[] => kept.get(keyOf(entryOf(documentId))) ?? [];
 
 /** What was drawn here on a file, by its name in the kit. */
 export const drawnOn = (documentId: string): PdfAnnotationObject[] =>
-  marksOf(documentId).map(({ drawn }) => ({
-    ...drawn,
-    created: asDate(drawn.created),
-    modified: asDate(drawn.modified),
-  }));
+  marksOf(documentId).map(({ drawn }) => structuredClone(drawn));
+
+/** The document's tab was closed. */
+export const forgetMarks = (entryId: string): void => void kept.delete(keyOf(entryId));
 
 type Change = Exclude<AnnotationEvent, { type: "loaded" }>;
 
 function keepMark(file: AnnotationScope, { type, documentId, annotation: { id }, pageIndex }: Change): void {
   const others = marksOf(documentId).filter((mark) => mark.id !== id);
   const drawn = type === "delete" ? undefined : file.getAnnotationById(id)?.object;
-  const next = drawn ? [...others, { id, pageIndex, drawn }] : others;
-  keepDrawn(entryOf(documentId), next.length > 0 ? next : undefined);
+  kept.set(keyOf(entryOf(documentId)), drawn ? [...others, { id, pageIndex, drawn: structuredClone(drawn) }] : others);
 }
 
 function drawAgain(file: AnnotationScope, documentId: string): void {
@@ -40,13 +42,13 @@ function drawAgain(file: AnnotationScope, documentId: string): void {
 }
 
 /**
- * The kit forgets what was drawn on a file as soon as its tab or the page is left. A member who looks something up
- * elsewhere finds the marks again, on a newer version of the document too; "Undo" takes them back.
+ * The kit forgets what was drawn on a file as soon as the page is left. A member who looks something up elsewhere finds
+ * the marks again, on a newer version of the document too; "Undo" takes them back.
  */
 export function useKeptMarks(): void {
   const { provides: annotations } = useAnnotationCapability();
   useEffect(() => {
-    // What is drawn again is kept already, and to write it all with each mark takes long where there are many.
+    // What is drawn again is kept already.
     let isDrawnAgain = false;
     return annotations?.onAnnotationEvent((event) => {
       const file = annotations.forDocument(event.documentId);
