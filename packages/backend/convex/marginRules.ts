@@ -46,7 +46,7 @@ export const update = memberMutation({
     const rule = await ownRow(ctx, "marginRules", id);
     const change = mergeChange(rule, update, seen, { of: rule.title, parts: ["action"] });
     if (!("action" in change)) return ctx.db.patch(rule._id, change);
-    const { action, conditions } = checkedMarginRule({ ...rule, ...change });
-    await ctx.db.patch(rule._id, { action, conditions });
+    const { label, action, conditions } = checkedMarginRule({ ...rule, ...change });
+    await ctx.db.patch(rule._id, { label, action, conditions });
   },
 });

@@ -54,10 +54,11 @@ test("a recording of a member's own becomes the greeting that callers hear, or o
   const id = (await nora.query(api.voice.listOutboundVoicemails, {}))[0]!._id;
   await expect(caleb.mutation(api.voice.chooseOutboundVoicemail, { id })).rejects.toThrow("colleague");
   await nora.mutation(api.voice.chooseOutboundVoicemail, { id });
+  await save(await upload(spokenWav(1, 280)), "Happy Birthday");
   expect(await left()).toEqual(["Follow-Up"]);
   await expect(caleb.mutation(api.voice.removeOutboundVoicemail, { id })).rejects.toThrow("colleague");
   await nora.mutation(api.voice.removeOutboundVoicemail, { id });
-  expect([await left(), await read(message)]).toEqual([["Rates"], 404]);
+  expect([await left(), await read(message)]).toEqual([["Happy Birthday"], 404]);
 
   const silence = "Couldn't prepare the audio. Please record it again.";
   const text = await upload(new Blob(["RIFF, and then no sound at all, for more than 44 bytes"]));

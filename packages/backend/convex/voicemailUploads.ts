@@ -81,7 +81,5 @@ export const keep = internalMutation({
     if (saved.some((voicemail) => keyInUrl(voicemail.publicUrl) === file.key)) return;
     const { _id: membershipId, orgId } = membership;
     await ctx.db.insert("outboundVoicemails", { orgId, membershipId, name, publicUrl: storedUrl });
-    // A member who records a new message wants that one to be left.
-    await ctx.db.patch(membershipId, { outboundVoicemailId: undefined });
   },
 });

@@ -5,6 +5,8 @@ import type { MarginRuleCondition } from "./margin-rules/stored-condition";
 export interface MarginRule {
   _id: string;
   title: string;
+  /** What stands beside a price in place of a title that no longer holds. */
+  label?: string;
   enabled: boolean;
   expiresAt?: number;
   action: {
@@ -34,12 +36,12 @@ export function marginOf(
   { loanAmount, facts, at }: { loanAmount: number; facts: PredicateFacts; at: number },
 ): Margin {
   const margin: Margin = { hiddenPoints: 0, adjustments: [] };
-  for (const { _id, title, enabled, expiresAt = Infinity, action, conditions } of rules) {
+  for (const { _id, title, label = title, enabled, expiresAt = Infinity, action, conditions } of rules) {
     if (!enabled || expiresAt <= at || !conditionsHold(conditions, facts)) continue;
     const points = action.unit === "points" ? action.amount : (action.amount / loanAmount) * 100;
     const costPoints = roundPoints(action.type === "worsen" ? points : -points);
     if (action.loanOfficerVisibility === "include_in_base_price") margin.hiddenPoints += costPoints;
-    else margin.adjustments.push({ id: _id, label: title, costPoints });
+    else margin.adjustments.push({ id: _id, label, costPoints });
   }
   return margin;
 }

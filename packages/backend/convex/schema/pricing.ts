@@ -58,7 +58,12 @@ export const pricingTables = {
     .index("by_productId_rateSheetId", ["productId", "rateSheetId"])
     .index("by_rateSheetId", ["rateSheetId"]),
 
-  marginRules: defineTable({ orgId: vOrgId, ...vMarginRuleFields }).index("by_orgId", ["orgId"]),
+  marginRules: defineTable({
+    orgId: vOrgId,
+    ...vMarginRuleFields,
+    /** What officers read beside a price once a correction has made the title wrong. */
+    label: v.optional(v.string()),
+  }).index("by_orgId", ["orgId"]),
 
   originationFees: defineTable({
     orgId: vOrgId,

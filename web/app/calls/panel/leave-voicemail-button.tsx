@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { Button } from "@velto/ui/components/button";
 import { VoiceThree16 } from "@velto/ui/components/icons/16px/voice-three";
 import { useState } from "react";
+import { useQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import type { CallInfo } from "./call-details";
 
@@ -17,11 +18,14 @@ export function LeaveVoicemailButton({ call }: { call: CallInfo["voiceCall"] }) 
     await drop({ id: call._id });
     setIsAsking(false);
   };
+  const left = useQuery(api.voice.listOutboundVoicemails, {})?.find((recording) => recording.isLeft);
   const isLeaving = call.voicemailDropRequested === true;
   return (
     <Button variant="outline" size="sm" loading={isAsking} disabled={isLeaving} onClick={() => void leave()}>
       <VoiceThree16 />
-      {isLeaving ? "Leaving Voicemail…" : "Leave Voicemail"}
+      <span className="truncate">
+        {isLeaving ? "Leaving Voicemail…" : ["Leave Voicemail", left?.name].filter(Boolean).join(": ")}
+      </span>
     </Button>
   );
 }
