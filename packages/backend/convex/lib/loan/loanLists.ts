@@ -62,7 +62,7 @@ export async function readLoanPage(ctx: QueryCtx, options: LoanListOptions, pagi
 export function queryLoans(ctx: QueryCtx, options: LoanListOptions) {
   const { view, filters, display } = options;
   const scope = scopeOfOfficer(filters) ?? options.scope;
-  const index = indexFor({ ...options, scope });
+  const { index, column, only } = indexFor({ ...options, scope });
   const closed = view === "closed" ? options.closed : undefined;
   return (
     ctx.db
@@ -70,6 +70,7 @@ export function queryLoans(ctx: QueryCtx, options: LoanListOptions) {
       // Every scope has the same indexes; the types follow the organisation's.
       .withIndex(index as "by_orgId_closedAt", (q) => {
         const range = q.eq(scope.field as "orgId", scope.id as Id<"organizations">);
+        if (only !== undefined) return range.eq(column as "closedAt", only as never);
         const isByTime = index === `by_${scope.field}_closedAt`;
         return closed && isByTime ? range.gte("closedAt", closed.from).lte("closedAt", closed.to) : range;
       })
@@ -95,10 +96,35 @@ function scopeOfOfficer(filters: LoanFilter[]): LoanScope | undefined {
     : undefined;
 }
 
-/** Groups stand together because their field leads the index; a date that groups also orders. */
-function indexFor({ scope: { field }, view, display }: LoanListOptions): string {
+/** Columns that lead an index, and the orders that it has behind them. */
+const LEADING = { stage: ["updatedAt"], state: ["updatedAt", "contactSortAt"] };
+
+/**
+ * Groups stand together because their field leads the index; a date that groups also orders. A list of one stage or state
+ * reads its own loans alone: a hosted deployment reads a list again with each change in what it has looked through.
+ */
+function indexFor({ scope: { field }, view, filters, display }: LoanListOptions): {
+  index: string;
+  column?: "stage" | "state";
+  only?: string | undefined;
+} {
   const { groupBy, orderBy } = display ?? { ...defaultLoanTableDisplay(view), groupBy: "none" };
-  return groupBy === "stage" || groupBy === "state" ? `by_${field}_${groupBy}_${orderBy}` : `by_${field}_${orderBy}`;
+  const onlyValue = (column: "stage" | "state") => {
+    const chosen = activeLoanFilters(filters).filter(
+      (filter) => filter.field === column && (filter.operator === "equals" || filter.operator === "is_any_of"),
+    );
+    const { stages, states } = loanViewDefinition(view);
+    return [...chosen.map(({ values }) => values), (column === "stage" ? stages : states) ?? []].find(
+      ({ length }) => length === 1,
+    )?.[0] as string | undefined;
+  };
+  const column =
+    groupBy === "stage" || groupBy === "state"
+      ? groupBy
+      : (["stage", "state"] as const).find((each) => LEADING[each].includes(orderBy) && onlyValue(each));
+  return column
+    ? { index: `by_${field}_${column}_${orderBy}`, column, only: onlyValue(column) }
+    : { index: `by_${field}_${orderBy}` };
 }
 
 type Builder = FilterBuilder<NamedTableInfo<DataModel, "newLoans">>;
