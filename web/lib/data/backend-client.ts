@@ -24,6 +24,8 @@ let keep: Keep = () => () => {};
 /** Called for each change that is sent. It returns the function that is called with the answer. */
 export const setOutbox = (by: Keep): void => void (keep = by);
 
+const ownChange = new Set<() => void>();
+
 /** The client library's hooks call the same methods, so their failures get the same sentences. */
 class BackendClient extends ConvexReactClient {
   override query: ConvexReactClient["query"] = (...call) => readably(() => super.query(...call));
@@ -33,6 +35,7 @@ class BackendClient extends ConvexReactClient {
     try {
       const result = await readably(() => super.mutation(...call));
       answered();
+      for (const listener of ownChange) listener();
       return result;
     } catch (error) {
       answered(error);
@@ -42,6 +45,11 @@ class BackendClient extends ConvexReactClient {
     }
   };
   override action: ConvexReactClient["action"] = (...call) => readably(() => super.action(...call));
+
+  /** Called when the backend has carried out a change that this page has sent. */
+  onOwnChange(listener: () => void): void {
+    ownChange.add(listener);
+  }
 
   /** The time up to which this page has seen the changes of others, by the backend's clock, in milliseconds. */
   changesUntil(): number {

@@ -9,11 +9,17 @@ const isLive = (key: QueryKey) => key[0] === "convexQuery" && key[2] !== "skip";
 
 const RECOVERY_TIME = 100;
 
+/** How long a page rests that looked through many rows for the few that it shows. */
+const REST_TIME = 60_000;
+
 /** Keeps every cached backend read subscribed for as long as its cache entry exists. */
 export class LiveQueries {
   readonly #client: ConvexReactClient;
   readonly #subscriptions = new Map<string, () => void>();
   readonly #listeners = new Set<() => void>();
+  /** Pages that aren't live, with the functions that read them again. */
+  readonly #resting = new Map<string, () => void>();
+  readonly #costly = new Set<string>();
   #recoveries = 0;
   #telling: ReturnType<typeof setTimeout> | undefined;
 
@@ -25,12 +31,27 @@ export class LiveQueries {
     queryClient.getQueryCache().subscribe(({ type, query }) => {
       if (!isLive(query.queryKey)) return;
       if (type === "added") this.#subscribe(queryClient, query.queryKey as unknown as LiveQueryKey, query.queryHash);
+      // A member who comes back to a resting page sees what is there now.
+      if (type === "observerAdded" && query.getObserversCount() === 1) this.#resting.get(query.queryHash)?.();
       if (type === "removed") {
         this.#subscriptions.get(query.queryHash)?.();
         this.#subscriptions.delete(query.queryHash);
+        this.#resting.delete(query.queryHash);
+        this.#costly.delete(query.queryHash);
       }
     });
   }
+
+  /**
+   * For a page that looks through thousands of rows to find a few. Live, it would be read again with each change to any of
+   * them, which costs more than all other reads of a company: it is read once a minute, and after the member's own changes.
+   */
+  readonly restBetweenReads = (hash: string): void => void this.#costly.add(hash);
+
+  /** Reads resting pages that are shown. For the member's own changes, which should show at once. */
+  readonly readResting = (): void => {
+    for (const read of [...this.#resting.values()]) read();
+  };
 
   /** Counts how often failed reads have recovered by themselves: their screens can then be rendered again. */
   readonly recoveries = (): number => this.#recoveries;
@@ -73,6 +94,10 @@ export class LiveQueries {
         const hadFailed = query.state.status === "error";
         query.setData(data);
         if (hadFailed) this.#tellRecovery();
+        if (this.#costly.has(hash)) {
+          unsubscribe();
+          this.#rest(queryClient, key, hash);
+        }
       } catch (error) {
         // A live page keeps the cursor of its end; only a new page can find a valid one.
         if (hasResult && isPlaceLost(error)) {
@@ -84,5 +109,22 @@ export class LiveQueries {
       }
     });
     this.#subscriptions.set(hash, unsubscribe);
+  }
+
+  #rest(queryClient: QueryClient, key: LiveQueryKey, hash: string): void {
+    let timer: ReturnType<typeof setTimeout>;
+    const read = () => {
+      if (queryClient.getQueryCache().get(hash)?.getObserversCount() === 0) return wait();
+      clearTimeout(timer);
+      this.#resting.delete(hash);
+      this.#subscribe(queryClient, key, hash);
+    };
+    const wait = () => {
+      clearTimeout(timer);
+      timer = setTimeout(read, REST_TIME);
+    };
+    wait();
+    this.#resting.set(hash, read);
+    this.#subscriptions.set(hash, () => clearTimeout(timer));
   }
 }

@@ -4,7 +4,7 @@ import { type FunctionReturnType, getFunctionName, type PaginationResult } from 
 import { useEffect } from "react";
 import { useKeptState } from "../navigation/kept-state";
 import { missingPreload, useRouteArguments } from "./preloads";
-import { type Query, queryClient, queryOptions } from "./query-client";
+import { type Query, queryClient, queryOptions, restBetweenReads } from "./query-client";
 import { useFastQuery } from "./queries";
 import { isPlaceLost } from "./readable-error";
 import { useSteadyRows } from "./use-steady-rows";
@@ -153,10 +153,18 @@ type KnownPage = PageRead & { page: PaginationResult<unknown> | undefined };
 /** Kept with their pages, because a list may have dozens and renders with each change in one of them. */
 const pageReads = new WeakMap<PageRequest, PageRead>();
 
+/** Lists whose conditions drop most of the rows that they look through. */
+const wideLists = new Set<string>();
+
 /** How the page that begins at the cursor is read. */
-function readOf({ query, args, key }: List, page: PageRequest, cursor = page.cursor): PageRead {
+function readOf(list: List, page: PageRequest, cursor = page.cursor): PageRead {
   const known = pageReads.get(page);
-  if (known?.key === key && known.request.cursor === cursor) return known;
+  const read = known?.key === list.key && known.request.cursor === cursor ? known : newReadOf(list, page, cursor);
+  if (wideLists.has(list.key)) restBetweenReads(read.options.queryHash);
+  return read;
+}
+
+function newReadOf({ query, args, key }: List, page: PageRequest, cursor: string | null): PageRead {
   const request = cursor === page.cursor ? page : { ...page, cursor };
   const options = queryOptions(query, { ...args, paginationOpts: request });
   // While the end of the page before moves, this page keeps its old rows; rows of other arguments are never shown.
@@ -201,6 +209,7 @@ function partingPage(list: List, known: KnownPage[], begun: ListState["parting"]
       { cursor: place.splitCursor, numItems, endCursor: page.continueCursor },
     ];
     const cursors = known.map((other) => other.request).toSpliced(index, 1, ...parts);
+    if (isIncomplete) wideLists.add(list.key);
     return { whole, place, reads: parts.map((part) => readOf(list, part)), isIncomplete, cursors };
   }
   return undefined;

@@ -28,6 +28,10 @@ export const queryClient = new QueryClient({
   },
 });
 convexQueries.connect(queryClient);
+convex.onOwnChange(convexQueries.readResting);
+
+/** For pages that look through thousands of rows to find a few. */
+export const restBetweenReads = convexQueries.restBetweenReads;
 
 /** How long a read stays live after its screen was closed: members usually come back within minutes. */
 const SCREEN_LIFETIME = 300_000;
