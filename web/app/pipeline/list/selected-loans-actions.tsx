@@ -52,7 +52,7 @@ interface SelectedLoansActionsProps {
 }
 
 /** Each loan is several reads and writes, and a hosted deployment counts them. */
-const AT_ONCE = 100;
+const AT_ONCE = 25;
 
 const firstSelected = () => document.querySelector<HTMLElement>("[data-loan-id][data-selected] [role=checkbox]");
 
