@@ -17,7 +17,7 @@ import { offerOf } from "./lib/pricing/chosenOffer";
 import { closingCosts } from "./lib/pricing/closingCosts";
 import { type CreditModels, creditModelsOf } from "./lib/pricing/creditModels";
 import { homeKey } from "./lib/underwriting/submission";
-import { reportsOf } from "./lib/pricing/creditScores";
+import { latestReportsOf, madeAt, onlyCurrent } from "./lib/pricing/creditScores";
 import type { SourceOfScenario } from "./lib/pricing/scenarioSource";
 import { rowsOfLoan } from "./lib/rows";
 
@@ -61,20 +61,23 @@ export const get = memberQuery({
   handler: async (ctx, { loanKey }): Promise<LoanAlerts> => {
     const loan = await loanByKey(ctx, loanKey);
     const scenario = await activeScenarioOf(ctx, loan);
-    const [figures, finding, liquidAmountCents, reports, property] = await Promise.all([
+    const [figures, finding, liquidAmountCents, latest, property] = await Promise.all([
       scenario ? figuresOf(ctx, loan, scenario) : NO_FIGURES,
       latestFinding(ctx, loan._id),
       liquidAssets(ctx, loan._id),
-      reportsOf(ctx, loan._id, Date.now()),
+      latestReportsOf(ctx, loan._id),
       loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
     ]);
     const { source, ...known } = figures;
+    const reports = onlyCurrent(latest, Date.now());
+    const outdated = latest.flatMap((report, index) => (report && !reports[index] ? madeAt(report) : []));
     const failures = loanFailures({
       ...known,
       scenarioId: scenario?._id,
       liquidAmountCents,
-      points: source && !keepsFees(loan) ? await pointsOf(ctx, source) : undefined,
+      ...(source && (await priceOf(ctx, loan, source))),
       lacksCounty: property !== null && !property.county,
+      oldReportAt: outdated.length > 0 && !scenario?.qualification?.creditScore ? Math.min(...outdated) : undefined,
       needsCredit: loan.stage !== "lead" && (reports.length === 0 || reports.includes(null)),
     });
     const creditModels = source ? await creditModelsOf(ctx, source, reports) : null;
@@ -131,11 +134,23 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
   };
 }
 
-async function pointsOf(ctx: QueryCtx, source: SourceOfScenario): Promise<LoanState["points"]> {
-  const collected = source.scenario.pricing?.collectedPointsPercent;
-  if (collected === undefined) return undefined;
-  const required = (await offerOf(ctx, source))?.costPoints;
-  return required === undefined ? undefined : { collected, required };
+/** What the borrowers are to pay or get for their rate, beside what it takes: in its closing, what it took then. */
+async function priceOf(
+  ctx: QueryCtx,
+  loan: Doc<"newLoans">,
+  source: SourceOfScenario,
+): Promise<Pick<LoanState, "points" | "lenderCredit">> {
+  const { pricing, rate } = source.stated;
+  const collected = pricing?.collectedPointsPercent;
+  const credit = pricing?.lenderCreditAmountCents;
+  if (collected === undefined && credit === undefined) return {};
+  const kept = pricing?.offer?.ratePercent === rate?.noteRatePercent ? pricing?.offer : undefined;
+  const offer = keepsFees(loan) ? kept : await offerOf(ctx, source);
+  if (!offer) return {};
+  return {
+    ...(collected !== undefined && { points: { collected, required: offer.costPoints } }),
+    lenderCredit: { given: (credit ?? 0) / 100, paid: Math.max(0, -offer.costAmount) },
+  };
 }
 
 /** Null until the first asset is entered. An amount that was paid into another account counts there. */

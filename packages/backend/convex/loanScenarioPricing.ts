@@ -8,16 +8,18 @@ import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { accepts } from "@velto/utils/check";
 import { type GenericValidator, type Infer, v } from "convex/values";
 import type { Doc, Id } from "./_generated/dataModel";
+import type { QueryCtx } from "./_generated/server";
 import { hasRight } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { byCaller, recordChanges } from "./lib/loan/activity";
 import { loanByKey } from "./lib/loan/loanAccess";
+import { peopleOf } from "./lib/loan/loanPeople";
 import { keepsFees } from "./lib/loan/loanCopies";
 import { activeScenarioOf, scenarioById } from "./lib/loan/scenarioAccess";
 import { checkTerms, noteTerms, wholeCents } from "./lib/loan/scenarioChanges";
 import { keepOffer } from "./lib/pricing/chosenOffer";
-import type { CreditScoreModel } from "./lib/pricing/creditScores";
+import { type CreditScoreModel, latestReportsOf } from "./lib/pricing/creditScores";
 import { pricingPeriodOf, pricingRequest, scenarioMarket } from "./lib/pricing/scenarioPricing";
 import { scenarioSource } from "./lib/pricing/scenarioSource";
 import { productsOnShelf, shelfProduct } from "./lib/pricing/shelf";
@@ -36,6 +38,8 @@ interface ScenarioSummary extends DebtBasis {
   creditScore: number | null;
   /** A member has set the score by hand. */
   isSimulatedCredit: boolean;
+  /** First names of the borrowers whose score isn't known, beside others whose is. */
+  withoutScore: string[];
   ltvPercent: number | null;
   dtiPercent: number | null;
   dscr: number | null;
@@ -54,7 +58,10 @@ export const summary = memberQuery({
     const loan = await loanByKey(ctx, loanKey);
     const scenario = await activeScenarioOf(ctx, loan);
     if (!scenario) return { ...NOTHING_KNOWN, loanId: loan._id, scenarioId: null };
-    const source = await scenarioSource(ctx, loan, scenario);
+    const [source, withoutScore] = await Promise.all([
+      scenarioSource(ctx, loan, scenario),
+      borrowersWithoutScore(ctx, loan._id),
+    ]);
     const ratePercent = scenario.rate?.noteRatePercent ?? null;
     const figures = attempt(() => {
       const { facts, paymentAtRate } = pricingFacts(source);
@@ -69,6 +76,7 @@ export const summary = memberQuery({
       creditModel: source.creditModel,
       creditScore: source.qualifyingCreditScore ?? null,
       isSimulatedCredit: creditScore !== undefined,
+      withoutScore: creditScore === undefined && source.qualifyingCreditScore !== undefined ? withoutScore : [],
       ltvPercent: ltvPercent ?? null,
       dtiPercent: dtiPercent ?? null,
       dscr: dscr ?? null,
@@ -86,11 +94,19 @@ export const summary = memberQuery({
   },
 });
 
+async function borrowersWithoutScore(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<string[]> {
+  const [people, reports] = await Promise.all([peopleOf(ctx, loanId), latestReportsOf(ctx, loanId)]);
+  return people
+    .filter(({ borrower }) => borrower)
+    .flatMap(({ firstName, fullName }, index) => (reports[index] ? [] : firstName || fullName || "one borrower"));
+}
+
 const NOTHING_KNOWN = {
   activeGse: null,
   creditModel: null,
   creditScore: null,
   isSimulatedCredit: false,
+  withoutScore: [],
   ltvPercent: null,
   dtiPercent: null,
   dscr: null,

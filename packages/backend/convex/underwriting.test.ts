@@ -360,7 +360,7 @@ test("a report that is issued again keeps its date and its people", async () => 
   expect((await loan.runOptions()).dual.requiresNewCredit).toBe(true);
 });
 
-test("a simulated score stands in until there is a real one for everybody on the loan", async () => {
+test("a simulated score stands in until there is a real one", async () => {
   const simulated = { creditScore: { kind: "manual" as const, value: 780, reason: "Told on the phone" } };
   const scoreAfter = async (taxNumbers: string[], leaves: boolean) => {
     const { nora, scenarioId, route, people, ...loan } = await openLoan(taxNumbers);
@@ -372,7 +372,8 @@ test("a simulated score stands in until there is a real one for everybody on the
     return [creditScore, isSimulatedCredit];
   };
   expect(await scoreAfter(["900-45-0003"], false)).toEqual([560, false]);
-  expect(await scoreAfter(["900-45-0003", "900-45-6123"], false)).toEqual([780, true]);
+  // The known score counts, whatever the other borrower's will be.
+  expect(await scoreAfter(["900-45-0003", "900-45-6123"], false)).toEqual([560, false]);
   expect(await scoreAfter(["900-45-0003", "900-45-6123"], true)).toEqual([560, false]);
 });
 

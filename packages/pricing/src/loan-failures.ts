@@ -1,5 +1,6 @@
 import { resolveLoanLimitCounty } from "@velto/compliance/loan-limits/counties";
 import type { PricingInputs } from "@velto/definitions/pricing-inputs";
+import { LOCALE } from "@velto/utils/locale";
 import { dollarsToCents, dollarText, wholeDollarText } from "@velto/utils/money";
 import { title } from "@velto/utils/title";
 import { exceedsCountyLimit, limitsOf, olderLimitsNote } from "./eligibility";
@@ -58,8 +59,12 @@ export interface LoanState {
   liquidAmountCents: number | undefined;
   /** Points of the chosen rate today, and the points that the borrowers are to pay for it. */
   points?: { collected: number; required: number } | undefined;
+  /** Dollars: the lender credit that the borrowers are promised, and what the chosen rate pays for it. */
+  lenderCredit?: { given: number; paid: number } | undefined;
   lacksCounty: boolean;
   needsCredit: boolean;
+  /** When the credit report was made that prices still rest on, though lenders take it no longer. */
+  oldReportAt?: number | undefined;
 }
 
 /** The most pressing first. */
@@ -203,18 +208,23 @@ function highDti(loan: LoanState): LoanFailure | undefined {
   };
 }
 
-/** Points that a member has typed stay when the rate costs something else by now: somebody pays the difference. */
-function otherPoints({ points }: LoanState): LoanFailure | undefined {
-  if (!points) return undefined;
-  const { collected, required } = points;
-  const [shown, needed] = [collected, Math.max(0, required)].map((value) => value.toFixed(3));
-  if (shown === needed) return undefined;
+/** Typed points and lender credits stay when the rate costs something else: borrower or lender then pays the difference. */
+function otherPoints({ points, lenderCredit }: LoanState): LoanFailure | undefined {
+  const [shown, needed] = points
+    ? [points.collected, Math.max(0, points.required)].map((value) => value.toFixed(3))
+    : [];
+  const [given, paid] = lenderCredit ? [lenderCredit.given, lenderCredit.paid].map(wholeDollarText) : [];
+  const messages = [
+    ...(shown === needed ? [] : [`Collected ${shown}, required ${needed}.`]),
+    ...(given === paid ? [] : [`Lender credit ${given}, paid by the rate ${paid}.`]),
+  ];
+  if (messages.length === 0) return undefined;
   return {
     id: "points",
     title: "Points",
     result: {
       severity: "warning",
-      message: `Collected ${shown}, required ${needed}.`,
+      message: messages.join(" "),
       suggestions: [],
     },
   };
@@ -240,11 +250,14 @@ function missingCounty({ lacksCounty }: LoanState): LoanFailure | undefined {
   };
 }
 
-function missingCredit({ needsCredit }: LoanState): LoanFailure | undefined {
-  if (!needsCredit) return undefined;
+const day = new Intl.DateTimeFormat(LOCALE, { dateStyle: "medium", timeZone: "UTC" });
+
+function missingCredit({ needsCredit, oldReportAt }: LoanState): LoanFailure | undefined {
+  if (!needsCredit && oldReportAt === undefined) return undefined;
+  const old = oldReportAt === undefined ? [] : [`The figures rest on a report of ${day.format(oldReportAt)}.`];
   return {
     id: "missing-credit",
     title: "Credit Needed",
-    result: { severity: "info", message: "Pull credit for every borrower.", suggestions: [] },
+    result: { severity: "info", message: ["Pull credit for every borrower.", ...old].join(" "), suggestions: [] },
   };
 }

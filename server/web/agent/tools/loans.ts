@@ -161,6 +161,7 @@ function summaryOf({ key, workspace, figures, refusals, timeZone, theirZones }: 
       : { dtiPercent: dtiPercent === null ? undefined : debtRatio(dtiPercent, activeGse) }),
     creditScore: figures.creditScore ?? undefined,
     ...(figures.isSimulatedCredit && { creditScoreIsSimulated: true }),
+    ...(figures.withoutScore.length > 0 && { creditScoreMissingFor: figures.withoutScore }),
   };
 }
 

@@ -8,6 +8,7 @@ const nothing: PricingSummary = {
   creditModel: null,
   creditScore: null,
   isSimulatedCredit: false,
+  withoutScore: [],
   ltvPercent: null,
   dtiPercent: null,
   dscr: null,
@@ -58,6 +59,7 @@ test("figures are written for whoever reads them out", () => {
     piti: "$2,346 PITI",
     rate: "6.500",
   });
+  expect(metricTexts({ ...nothing, ...known, withoutScore: ["Wilma"] }).fico).toBe("712 Classic FICO, Wilma missing");
   expect([12_345_600, -150_000, 0].map(cashToCloseText)).toEqual([
     "$123,456 from Borrower",
     "$1,500 to Borrower",

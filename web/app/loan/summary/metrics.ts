@@ -32,6 +32,7 @@ export const NO_CREDIT_SCORE = "No Credit Score";
 export const metricTexts = ({
   creditScore,
   creditModel,
+  withoutScore,
   ratePercent,
   ltvPercent,
   monthlyPayment,
@@ -40,7 +41,10 @@ export const metricTexts = ({
   fico:
     creditScore === null
       ? NO_CREDIT_SCORE
-      : `${creditScore} ${creditModel ? CREDIT_SCORE_MODEL_LABELS[creditModel] : summaryItems.fico}`,
+      : [
+          `${creditScore} ${creditModel ? CREDIT_SCORE_MODEL_LABELS[creditModel] : summaryItems.fico}`,
+          ...(withoutScore.length > 0 ? [`${withoutScore.join(" & ")} missing`] : []),
+        ].join(", "),
   hasRate: ratePercent !== null,
   ltv: percentText(ltvPercent === null ? null : investorRatio(ltvPercent), summaryItems.ltv),
   piti: monthlyPayment === null ? "Pending payment" : `${wholeDollarText(monthlyPayment)} PITI`,

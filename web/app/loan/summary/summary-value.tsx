@@ -122,7 +122,7 @@ function CreditScoreValue() {
   if (activeScenario && (fico === NO_CREDIT_SCORE || isSimulated))
     return <SimulatedCreditPopover key={activeScenario._id} scenario={activeScenario} label={fico} />;
   return (
-    <span className="max-w-40 truncate px-2 text-xs font-medium" title={fico}>
+    <span className="max-w-60 truncate px-2 text-xs font-medium" title={fico}>
       {fico}
     </span>
   );

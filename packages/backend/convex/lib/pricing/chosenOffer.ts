@@ -52,17 +52,27 @@ const changesPrice = ({ table, oldDoc, newDoc }: LoanChange["rows"][number]): bo
   table === "loanPeople" ? !oldDoc || !newDoc : table !== "loanIncomes";
 
 /** Another score, amount, product or home has another price: a quote with the points of before would be short. */
-export async function updateChosenOffers(ctx: MutationCtx, { newLoan: loan, rows }: LoanChange): Promise<void> {
-  if (!loan || keepsFees(loan) || !rows.some(changesPrice)) return;
+export async function updateChosenOffers(
+  ctx: MutationCtx,
+  { oldLoan, newLoan: loan, rows }: LoanChange,
+): Promise<void> {
+  if (!loan) return;
+  // The price of this moment holds for the closing, whatever has changed it since the rate was chosen.
+  const isLast = oldLoan !== null && !keepsFees(oldLoan) && keepsFees(loan);
+  if (!isLast && (keepsFees(loan) || !rows.some(changesPrice))) return;
   const scenarios = await rowsOfLoan(ctx, "loanScenarios", loan._id);
   for (const scenario of scenarios) {
     const { pricing } = scenario;
     if (pricing?.offeredFor === undefined) continue;
     const source = await scenarioSource(ctx, loan, scenario);
     const offeredFor = basisOf(source);
-    if (pricing.offer && offeredFor === pricing.offeredFor) continue;
+    if (!isLast && pricing.offer && offeredFor === pricing.offeredFor) continue;
     const offer = await offerOf(ctx, source);
-    if (!offer && !pricing.offer) continue;
+    if (!offer && (isLast || !pricing.offer)) continue;
+    if (isLast && offeredFor === pricing.offeredFor) {
+      await ctx.db.patch(scenario._id, { pricing: { ...pricing, offer } });
+      continue;
+    }
     const points = offer && !pricing.arePointsTyped && { collectedPointsPercent: Math.max(0, offer.costPoints) };
     await ctx.db.patch(scenario._id, { pricing: { ...pricing, ...points, offer, offeredFor } });
   }

@@ -10,15 +10,28 @@ export type CreditScoreModel = (typeof CREDIT_SCORE_MODELS)[number];
 /** Lenders take a report for four months. */
 const LONGEST_USE = 120 * 86_400_000;
 
+export const madeAt = ({ requestedAt, _creationTime }: CreditRequest): number => requestedAt ?? _creationTime;
+
+/** Whether lenders still take it. */
+export const isCurrent = (report: CreditRequest, at: number): boolean => at - madeAt(report) <= LONGEST_USE;
+
 /** The newest report of each borrower that still counts; null for a borrower without one. */
-export function currentReports(
+export const currentReports = (
   requests: readonly CreditRequest[],
   borrowerIds: readonly Id<"loanPeople">[],
   at: number,
+): (CreditRequest | null)[] => onlyCurrent(latestReports(requests, borrowerIds), at);
+
+export const onlyCurrent = (reports: readonly (CreditRequest | null)[], at: number): (CreditRequest | null)[] =>
+  reports.map((report) => (report && isCurrent(report, at) ? report : null));
+
+/** The newest report of each borrower, however old it is. */
+export function latestReports(
+  requests: readonly CreditRequest[],
+  borrowerIds: readonly Id<"loanPeople">[],
 ): (CreditRequest | null)[] {
-  const madeAt = ({ requestedAt, _creationTime }: CreditRequest) => requestedAt ?? _creationTime;
   const usable = requests
-    .filter((request) => request.status === "success" && at - madeAt(request) <= LONGEST_USE)
+    .filter((request) => request.status === "success")
     .toSorted((a, b) => madeAt(b) - madeAt(a) || b._creationTime - a._creationTime);
   return borrowerIds.map((id) => {
     for (const request of usable) {
@@ -64,8 +77,27 @@ export function qualifyingScore(
   return known.length > 0 && known.length === scores.length ? Math.min(...known) : undefined;
 }
 
-/** The reports on which the loan's scores rest, one for each borrower. */
-export async function reportsOf(ctx: QueryCtx, loanId: Id<"newLoans">, at: number): Promise<(CreditRequest | null)[]> {
+/**
+ * The score that prices rest on: the lowest known one, also while somebody's is missing or from an old report. An unknown
+ * score must never make a loan cheaper. Where a model doesn't cover all who have a report, the classic one does.
+ */
+export function pricingScore(
+  reports: readonly (CreditRequest | null)[],
+  model: CreditScoreModel,
+): { model: CreditScoreModel; score: number } | undefined {
+  const known = reports.filter((report) => report !== null);
+  const score = qualifyingScore(known, model);
+  if (score !== undefined) return { model, score };
+  const scores = known.flatMap((report) => middleScore(report) ?? []);
+  return scores.length > 0 ? { model: "classicFico", score: Math.min(...scores) } : undefined;
+}
+
+/** The reports that still count, one for each borrower. */
+export const reportsOf = async (ctx: QueryCtx, loanId: Id<"newLoans">, at: number): Promise<(CreditRequest | null)[]> =>
+  onlyCurrent(await latestReportsOf(ctx, loanId), at);
+
+/** The reports on which the loan's prices rest, one for each borrower. */
+export async function latestReportsOf(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<(CreditRequest | null)[]> {
   const [people, requests] = await Promise.all([
     peopleOf(ctx, loanId),
     ctx.db
@@ -74,7 +106,7 @@ export async function reportsOf(ctx: QueryCtx, loanId: Id<"newLoans">, at: numbe
       .collect(),
   ]);
   const borrowerIds = people.filter(({ borrower }) => borrower).map(({ _id }) => _id);
-  return currentReports(requests, borrowerIds, at);
+  return latestReports(requests, borrowerIds);
 }
 
 /** Whether a chosen model rests on current reports, and on those of every borrower. */

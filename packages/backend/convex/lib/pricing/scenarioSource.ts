@@ -11,7 +11,7 @@ import { type LiabilityInScenario, liabilitiesIn } from "../loan/liabilities";
 import { peopleOf } from "../loan/loanPeople";
 import { propertyFacts } from "../loan/properties";
 import { currentHomesOf } from "../loan/residences";
-import { creditModelFact, type CreditScoreModel, qualifyingScore, reportsOf } from "./creditScores";
+import { creditModelFact, type CreditScoreModel, latestReportsOf, onlyCurrent, pricingScore } from "./creditScores";
 import { continuingRentCents } from "./rents";
 import { recordedFacts } from "./recordedFacts";
 import { rowsOfLoan, without } from "../rows";
@@ -48,14 +48,14 @@ export async function paymentSource(
   const at = Date.now();
   const [product, reports, incomes] = await Promise.all([
     scenario.internalProductId ? ctx.db.get(scenario.internalProductId) : null,
-    reportsOf(ctx, loan._id, at),
+    latestReportsOf(ctx, loan._id),
     rowsOfLoan(ctx, "loanIncomes", loan._id),
   ]);
   const loanType = scenarioLoanType(scenario, product ? typedAssertions(product) : undefined);
   const { pricing } = scenario;
   const source = {
     ...creditOf(scenario, reports),
-    areDebtsReported: reports.length > 0 && !reports.includes(null),
+    areDebtsReported: reports.length > 0 && !onlyCurrent(reports, at).includes(null),
     isExemptFromFundingFee: incomes.some(({ incomeType }) => incomeType.value === "VABenefitsNonEducational"),
     incomes,
     property: property ? propertyFacts(property) : undefined,
@@ -75,10 +75,12 @@ export async function paymentSource(
   return withEstimatedTerms(source, { isNonQm: loanType.provider === "nonQm" });
 }
 
-function creditOf({ qualification = {} }: Scenario, reports: Awaited<ReturnType<typeof reportsOf>>) {
-  const model = qualification.creditModelSelection?.model ?? "classicFico";
-  const score = qualification.creditScore?.value ?? qualifyingScore(reports, model);
-  if (score === undefined) return { creditModel: null };
+function creditOf({ qualification = {} }: Scenario, reports: Awaited<ReturnType<typeof latestReportsOf>>) {
+  const chosen = qualification.creditModelSelection?.model ?? "classicFico";
+  const byHand = qualification.creditScore && { model: chosen, score: qualification.creditScore.value };
+  const known = byHand ?? pricingScore(reports, chosen);
+  if (known === undefined) return { creditModel: null };
+  const { model, score } = known;
   return { qualifyingCreditScore: score, creditScoreModel: creditModelFact(model), creditModel: model };
 }
 

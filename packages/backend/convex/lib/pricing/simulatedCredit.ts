@@ -1,6 +1,6 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { qualifyingScore, reportsOf } from "./creditScores";
+import { pricingScore, reportsOf } from "./creditScores";
 import { rowsOfLoan } from "../rows";
 
 type Qualification = NonNullable<Doc<"loanScenarios">["qualification"]>;
@@ -18,7 +18,7 @@ export function withoutSimulation({
 
 /** A score set by hand stands in for the real one, and must not hide it: no screen could take it back. */
 export async function endSimulations(ctx: MutationCtx, loanId: Id<"newLoans">): Promise<void> {
-  if (qualifyingScore(await reportsOf(ctx, loanId, Date.now()), "classicFico") === undefined) return;
+  if (pricingScore(await reportsOf(ctx, loanId, Date.now()), "classicFico") === undefined) return;
   const scenarios = await rowsOfLoan(ctx, "loanScenarios", loanId);
   for (const { _id, qualification: known } of scenarios) {
     const qualification = known && withoutSimulation(known);
