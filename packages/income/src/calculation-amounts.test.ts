@@ -21,7 +21,7 @@ const owner = (ownershipPercent: number, netProfitOrOrdinaryIncome: number) => (
 });
 const quickCheckAmounts = { Base: 4000, Tips: 200.005, SelfEmploymentIncome: 900 };
 
-test.each<[string, Partial<IncomeCalculation>, "du" | null, object | undefined]>([
+test.each<[string, Partial<IncomeCalculation>, "du" | "fha" | null, object | undefined]>([
   ["typed amounts", {}, null, { Base: 4000, SelfEmploymentIncome: 0, TipIncome: 200.005 }],
   ["typed amounts of a business", { draft: business }, null, { SelfEmploymentIncome: 900 }],
   ["a calculation without a program", { editorMode: "calculator" }, null, undefined],
@@ -43,12 +43,42 @@ test.each<[string, Partial<IncomeCalculation>, "du" | null, object | undefined]>
     "du",
     undefined,
   ],
+  [
+    "a year of commissions without a pay rate",
+    {
+      editorMode: "calculator",
+      draft: {
+        ...job,
+        ...{ payRate: 0, payPeriodEndDate: "2026-12-31", ytd: { ...job.ytd, gross: 60_000, commission: 60_000 } },
+        priorYears: [{ year: 2025, evidenceType: "w2", gross: 58_000 }],
+      },
+    },
+    "du",
+    { Base: 0, Overtime: 0, Bonus: 0, Commissions: 4916.67, TipIncome: 0 },
+  ],
+  [
+    "varying hours, by the years before",
+    {
+      editorMode: "calculator",
+      draft: {
+        ...job,
+        ...{ payType: "variable_hourly", payRate: 25, ratePeriod: "hourly", payPeriodEndDate: "2026-12-31" },
+        ytd: { ...job.ytd, gross: 48_000 },
+        priorYears: [
+          { year: 2025, evidenceType: "w2", gross: 46_000 },
+          { year: 2024, evidenceType: "w2", gross: 45_000 },
+        ],
+      },
+    },
+    "fha",
+    { Base: 3791.67, Overtime: 0, Bonus: 0, Commissions: 0, TipIncome: 0 },
+  ],
   ["a return without a share", { editorMode: "calculator", draft: owner(0, 60_000) }, "du", undefined],
   ["a return without amounts", { editorMode: "calculator", draft: owner(100, 0) }, "du", undefined],
   ["a return", { editorMode: "calculator", draft: owner(100, 60_000) }, "du", { SelfEmploymentIncome: 5000 }],
 ])("%s", (_, change, program, amounts) => {
   const calculation = { draft: job, quickCheckAmounts, ...change };
-  expect(calculationAmounts({ calculation, program }, "2026-07-01")).toEqual(amounts);
+  expect(calculationAmounts({ calculation, program }, "2026-12-31")).toEqual(amounts);
 });
 
 test("a kind counts once, and only kinds that earn something get a row", () => {

@@ -1,4 +1,4 @@
-import { dollarsToCents } from "@velto/utils/money";
+import { dollarsToCents, roundToCent } from "@velto/utils/money";
 import { calculateQualifyingIncome } from "./qualifying/calculate-qualifying-income";
 import type { IncomeProgram } from "./qualifying/income-policy";
 import { withCurrentYears } from "./qualifying/income-years";
@@ -59,13 +59,19 @@ const TYPE_OF_COMPONENT: Record<string, ControlledIncomeType> = {
 const hasAmounts = ({ year: _year, months: _months, ownershipPercent: _share, ...amounts }: SelfEmploymentTaxYear) =>
   Object.values(amounts).some((amount) => amount !== 0);
 
+/** Somebody who lives on commissions, bonuses or tips has no pay rate to enter. */
+export const isVariableAlone = ({ payType, payRate, ytd }: EmploymentIncomeDraft): boolean =>
+  payType === "commission_only" ||
+  (payRate === 0 &&
+    ytd.gross > 0 &&
+    roundToCent(ytd.gross - ytd.overtime - ytd.bonus - ytd.commission - ytd.tips) <= 0);
+
 /**
  * A salary of nothing, none paid this year, a share of nothing or returns without an amount mean that the member is
  * still filling in the calculator.
  */
 function isBegun(draft: IncomeCalculation["draft"]): boolean {
-  if (draft.kind === "employment")
-    return draft.ytd.gross === 0 || (draft.payRate === 0 && draft.payType !== "commission_only");
+  if (draft.kind === "employment") return draft.ytd.gross === 0 || (draft.payRate === 0 && !isVariableAlone(draft));
   // The latest comes first.
   const latest = draft.taxYears.find(({ months }) => months > 0);
   return latest?.ownershipPercent === 0 || !draft.taxYears.some(hasAmounts);

@@ -21,6 +21,9 @@ const RATE_PERIODS: Record<RatePeriod, string> = {
   annual: "Annual",
 };
 
+const PAY_TYPES = { salary: "Fixed", variable_hourly: "Varying hours", commission_only: "Commission only" } as const;
+type PayType = keyof typeof PAY_TYPES;
+
 const EVIDENCE = [
   { label: "W-2", value: "w2" },
   { label: "Paystub", value: "year_end_paystub" },
@@ -84,7 +87,13 @@ export const HourlyAndSalary = preloadable(function HourlyAndSalary({ draft, onC
               value={draft.ratePeriod}
               onChange={(ratePeriod) => set({ ratePeriod })}
             />
-            {draft.ratePeriod === "hourly" && (
+            <ChoiceField
+              label="Pay type"
+              choices={PAY_TYPES}
+              value={draft.payType in PAY_TYPES ? (draft.payType as PayType) : "salary"}
+              onChange={(payType) => set({ payType, ...(payType === "variable_hourly" && { weeklyHours: undefined }) })}
+            />
+            {draft.ratePeriod === "hourly" && draft.payType !== "variable_hourly" && (
               <FigureField
                 label="Hours per week"
                 min={0}

@@ -27,7 +27,7 @@ test("a job's page shows what the loan counts, to the cent", () => {
       quickCheckAmounts: {},
       draft: {
         kind: "employment",
-        payType: "salary",
+        payType: pick(["salary", "salary", "variable_hourly", "commission_only"]),
         ...pick([
           { payRate, ratePeriod: "monthly" },
           { payRate: roundToCent(payRate * 12), ratePeriod: "annual" },

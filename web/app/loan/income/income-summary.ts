@@ -1,3 +1,4 @@
+import { calculationAmounts, isVariableAlone } from "@velto/income/calculation-amounts";
 import { runIncomeCalc } from "@velto/income/income-calc";
 import { calculateQualifyingIncome } from "@velto/income/qualifying/calculate-qualifying-income";
 import { getMonthsElapsed } from "@velto/income/qualifying/income-dates";
@@ -79,7 +80,44 @@ const NOT_COUNTED = {
   type: "warning" as const,
 };
 
-function getEmploymentSummary(draft: EmploymentIncomeDraft, program: IncomeProgram | null): IncomeSummary {
+const ROWS: Readonly<Record<string, string>> = {
+  base: "Base",
+  overtime: "Overtime",
+  bonus: "Bonus",
+  commission: "Commission",
+  tips: "Tips",
+};
+
+/** Pay without a fixed rate: its figures and their reasons are those of the loan. */
+function getVaryingSummary(
+  draft: EmploymentIncomeDraft,
+  program: IncomeProgram | null,
+  asOfDate: string,
+): IncomeSummary {
+  if (!program) return { messages: [NOT_COUNTED] };
+  const calculation = { editorMode: "calculator" as const, draft, quickCheckAmounts: {} };
+  const { components, reviewReasons, rationale } = calculateQualifyingIncome({ draft, program, asOfDate });
+  const warnings = reviewReasons.map((message) => ({ ...info(message), type: "warning" as const }));
+  if (!calculationAmounts({ calculation, program }, asOfDate)) {
+    const isTold = components.length === 0 && warnings.length > 0;
+    return {
+      messages: isTold
+        ? warnings
+        : [{ ...info("Complete the pay rate and the year-to-date earnings."), type: "error" }],
+    };
+  }
+  return {
+    rows: components.map(({ type, amount }) => ({ label: ROWS[type]!, amount })),
+    messages: [...warnings, ...rationale.map(info)],
+  };
+}
+
+function getEmploymentSummary(
+  draft: EmploymentIncomeDraft,
+  program: IncomeProgram | null,
+  asOfDate: string,
+): IncomeSummary {
+  if (draft.payType === "variable_hourly" || isVariableAlone(draft)) return getVaryingSummary(draft, program, asOfDate);
   const outcome = getEmploymentIncomePreview(draft, program ?? undefined);
   if (outcome._tag === "Failure") {
     const { error } = outcome;
@@ -127,7 +165,7 @@ export function getIncomeSummary(
   }
   const asOfDate = calendarDateAt(now);
   const draft = withCurrentYears(calculation.draft, asOfDate);
-  if (draft.kind === "employment") return getEmploymentSummary(draft, program);
+  if (draft.kind === "employment") return getEmploymentSummary(draft, program, asOfDate);
   if (!program) return { messages: [info("Select a supported product & active GSE to calculate income.")] };
   const income = calculateQualifyingIncome({ draft, program, asOfDate });
   return {
