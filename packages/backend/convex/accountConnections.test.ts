@@ -315,11 +315,7 @@ test("letters and meetings stay when their account is disconnected, and find the
   vi.stubGlobal("fetch", async () => new Response(null, { status: 204 }));
   await report({ letter: { ...letter, from: { address: "clinic@example.com" } } });
   await report({ event, timeZone });
-  const nora = company.as("Nora");
-  const hasMailbox = async () => nora.query(api.accountConnections.hasMailbox, {});
-  expect(await hasMailbox()).toBe(true);
-  await nora.action(api.unipileActions.disconnect, { accountId });
-  expect(await hasMailbox()).toBe(false);
+  await company.as("Nora").action(api.unipileActions.disconnect, { accountId });
   const left = { table: "member" as const, id: "Nora@one", row: null };
   for (const changes of [[left], memberChanges("one", { Nora: "admin" })]) {
     await backend.mutation(internal.mirror.apply, { changes });

@@ -105,7 +105,8 @@ async function actorRow(ctx: MemberQueryCtx, { actor, loanId }: Activity) {
   }
   const person = await ctx.db.get(actor.personId);
   const key = personKey({ email: person?.email, phone: person?.mobilePhone, id: actor.personId });
-  return { label: person?.fullName || "Borrower", key, available: person?.loanId === loanId };
+  const formerName = person ? undefined : (await ctx.db.get(loanId))?.formerPeople?.[actor.personId];
+  return { label: person?.fullName || formerName || "Borrower", key, available: person?.loanId === loanId };
 }
 
 type ShownValue = string | number | boolean | null | { json: string } | undefined;

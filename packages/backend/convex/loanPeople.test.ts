@@ -9,16 +9,30 @@ async function openLoan() {
   const { identifier: loanKey, _id: loanId } = await company.addLoan({ officer: "Nora" });
   const nora = company.as("Nora");
   const people = async () => (await nora.query(api.loans.workspace, { loanKey })).people;
-  return { backend, nora, imani: company.as("Imani"), loanKey, loanId, people };
+  return { backend, orgId: company.orgId, nora, imani: company.as("Imani"), loanKey, loanId, people };
 }
 
 test("borrowers pair up, and the primary one's place passes on", async () => {
-  const { nora, loanKey, people } = await openLoan();
+  const { backend, nora, orgId, loanId, loanKey, people } = await openLoan();
   for (const firstName of ["Ben", "Cleo"])
     await nora.mutation(api.loanPeople.insert, { loanKey, person: { firstName, lastName: "" } });
   const [ada, ben, cleo] = await people();
   expect([ben!.borrower!.borrowerPairId, cleo!.borrower!.borrowerPairId === "1"]).toEqual(["1", false]);
+  const actor = { kind: "person" as const, personId: ada!._id };
+  await backend.run(({ db }) =>
+    db.insert("activities", {
+      orgId,
+      loanId,
+      happenedAt: 1,
+      actor,
+      actionText: "sent a text",
+      event: { kind: "sms" },
+      entities: [],
+    }),
+  );
   await nora.mutation(api.loanPeople.remove, { personId: ada!._id });
+  const log = await nora.query(api.loanActivities.list, { loanKey, paginationOpts: { cursor: null, numItems: 20 } });
+  expect(log.page.at(-1)?.resolvedActor).toMatchObject({ label: ada!.fullName, available: false });
   const workspace = await nora.query(api.loans.workspace, { loanKey });
   expect([workspace.primaryPerson?.firstName, workspace.loan.borrowerName]).toEqual(["Ben", "Ben"]);
   for (const { _id } of await people()) await nora.mutation(api.loanPeople.remove, { personId: _id });

@@ -183,4 +183,9 @@ test("two who replace the same agreement don't leave two", async () => {
     nora.query(api.brokerCompensations.listForInvestor, { investorNmlsId: "3038", viewArchived });
   expect((await list(false)).map(({ compensation }) => compensation)).toEqual([2]);
   expect((await list(true)).map(({ compensation }) => compensation)).toEqual([1.25]);
+  const { page } = await nora.query(api.brokerCompensations.list, { paginationOpts: { cursor: null, numItems: 5 } });
+  expect(page.map(({ compensation, isArchived }) => [compensation, isArchived])).toEqual([
+    [2, false],
+    [1.25, true],
+  ]);
 });

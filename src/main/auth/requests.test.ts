@@ -101,10 +101,9 @@ test("gives voice tokens to signed-in members", async () => {
   answer(200);
   await expect(token()).resolves.toEqual({ token: "t", expiresAt: 5 });
   expect(service.seen[0]!.url).toBe(`${path}?preflight=true&refresh=true`);
-  // A borrower has no telephone here.
-  answer(403);
+  answer(501);
   await expect(token()).rejects.toThrow("No telephone service is connected.");
-  answer(500);
+  answer(403);
   await expect(token()).rejects.toThrow("Velto couldn't get a voice token. Try again.");
   // A hotel's network answers like this until the guest has paid.
   answer(200, "<!doctype html><title>Welcome</title>");

@@ -123,8 +123,7 @@ export function makeRequests({
         refresh();
         throw new Error("Your Velto session expired. Sign in again to use voice.");
       }
-      // Borrowers have no telephone.
-      if (status === 501 || status === 403) throw new DesktopInputError(NO_TELEPHONE);
+      if (status === 501) throw new DesktopInputError(NO_TELEPHONE);
       const answer = parseJson(body);
       if (status < 200 || status > 299 || answer === undefined)
         throw new Error("Velto couldn't get a voice token. Try again.");

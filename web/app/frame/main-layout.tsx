@@ -31,7 +31,7 @@ export const MainLayout = preloadable(function MainLayout({ children, sidebar, i
       >
         <main data-slot="app-main" className="flex min-h-0 min-w-0 flex-1 flex-col">
           <div key="top-bar" className="@container/bar w-full shrink-0">
-            <TopBar>
+            <TopBar className="has-[[data-loan-alerts]:not(:empty)]:h-auto has-[[data-loan-alerts]:not(:empty)]:min-h-14 has-[[data-loan-alerts]:not(:empty)]:flex-wrap has-[[data-loan-alerts]:not(:empty)]:py-2">
               <PartBoundary otherwise={<Crumbs />}>{crumbs}</PartBoundary>
             </TopBar>
           </div>

@@ -1,8 +1,9 @@
 import { type ReactNode, Suspense } from "react";
 import { type Level, readyScreen } from "@/lib/navigation/routes";
 import type { Offered } from "@velto/definitions/rights";
+import { useRouter } from "@/lib/navigation/router-context";
 import { useRights } from "@/lib/rights/use-rights";
-import { NoPage } from "./route-error";
+import { RouteError } from "./route-error";
 
 const gates = new Map<Offered, Level>();
 
@@ -14,9 +15,10 @@ export function only(right: Offered): Level {
   const known = gates.get(right);
   if (known) return known;
   const Allowed = ({ children }: { children?: ReactNode }) => {
+    const { refresh } = useRouter();
     // Rights are live: a member who is given this one sees the page without a reload.
     if (useRights()[right]) return children;
-    return <NoPage role="alert" isPage text="Unable to load this page." />;
+    return <RouteError isPage error={undefined} reset={() => void refresh()} />;
   };
   const Gate = ({ children }: { children?: ReactNode }) => (
     <Suspense>

@@ -58,6 +58,8 @@ const loanFields = {
   assignedLoanOfficerId: v.optional(vMembershipId),
   acquisition: v.optional(vAcquisition),
   activeScenarioId: v.optional(v.id("loanScenarios")),
+  /** Names by id of the people who were removed from the loan: its log still names who said what. */
+  formerPeople: v.optional(v.record(v.string(), v.string())),
   subjectPropertyId: v.optional(v.id("loanProperties")),
   primaryContactId: v.optional(v.id("contacts")),
   housingCosts: v.optional(vHousingCosts),

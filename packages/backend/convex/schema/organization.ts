@@ -210,7 +210,9 @@ export const organizationTables = {
     isArchived: v.boolean(),
     teamIdentifier: v.optional(v.string()),
     effectiveDate: v.string(),
-  }).index("by_orgId_investorNmlsId_isArchived", ["orgId", "investorNmlsId", "isArchived"]),
+  })
+    .index("by_orgId", ["orgId"])
+    .index("by_orgId_investorNmlsId_isArchived", ["orgId", "investorNmlsId", "isArchived"]),
 
   investorGuidelines: defineTable({
     investorNmlsId: v.string(),

@@ -69,8 +69,8 @@ export const CREDIT_PROVIDERS: readonly CreditAgency[] = ROWS.map(
 );
 
 /**
- * Vendors that take an administrator's login as well. `orderCredit` is a path below the vendor's address, which the
- * deployment sets.
+ * Vendors that take an administrator's login as well. `orderCredit` is a path below the vendor's address. Test services
+ * have theirs from the deployment (`CREDIT_ADDRESS`), so none stands here.
  */
 export const DIRECT_CREDIT_VENDORS = {
   equifax: {
@@ -78,6 +78,8 @@ export const DIRECT_CREDIT_VENDORS = {
     endpoints: { orderCredit: "/emsws/services/post/MergeCreditWWW" },
     integrationSlug: "equifax-mortgage-solutions",
     loanProductAdvisorCreditReportVendorIdentifier: "5",
+    productionBaseUrl: null,
+    sandboxBaseUrl: "",
     slug: "equifax",
     supportedMismoVersions: ["2.3"],
   },
@@ -86,6 +88,8 @@ export const DIRECT_CREDIT_VENDORS = {
     endpoints: { orderCredit: "/credit_report" },
     integrationSlug: "xactus",
     loanProductAdvisorCreditReportVendorIdentifier: "9",
+    productionBaseUrl: null,
+    sandboxBaseUrl: "",
     slug: "xactus",
     supportedMismoVersions: ["3.4", "2.3"],
   },

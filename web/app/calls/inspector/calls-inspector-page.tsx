@@ -1,6 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import { Suspense } from "react";
-import { InspectorLayout, NothingSelected } from "@/app/frame/inspector/inspector-layout";
+import { InspectorLayout } from "@/app/frame/inspector/inspector-layout";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary } from "@/lib/data/preloads";
@@ -29,7 +29,6 @@ export const CallsInspectorPage = preloadable(function CallsInspectorPage() {
 function CallsInspector() {
   const { selectedId } = useVoiceCallHistory();
   const info = useQuery(api.voiceCalls.getCallInfo, selectedId.trim() ? { id: selectedId } : "skip");
-  if (!selectedId) return <NothingSelected noun="call" />;
   if (!info) return <NothingYet />;
   const { voiceCall, loanKey, personKey, recordingUrl } = info;
   const { name, description } = callTexts(voiceCall, "Unknown Caller");
@@ -57,7 +56,7 @@ function CallsInspector() {
           </div>
         )}
         {recordingUrl && (
-          <Audio key={recordingUrl} src={recordingUrl} aria-label="Call Recording">
+          <Audio key={recordingUrl} preload="none" src={recordingUrl} aria-label="Call Recording">
             <track kind="captions" />
           </Audio>
         )}

@@ -5,24 +5,19 @@ import { useQuery } from "@/lib/data/queries";
 /** A mailbox's sign-in can end at its provider without notice, and nobody misses letters that don't arrive. */
 export function SilentMailboxes() {
   const accounts = useQuery(api.accountConnections.list, {}) ?? [];
-  const hasMailbox = useQuery(api.accountConnections.hasMailbox, {}) ?? true;
   const working = new Set(accounts.flatMap(({ isResting, username }) => (isResting ? [] : [username])));
   const silent = accounts.filter(
     ({ isResting, status, username }) => isResting && status !== "CONNECTING" && !working.has(username),
   );
-  // Sequences write in their name: whoever answers "Stop" has to be heard.
-  const isMissing = !hasMailbox && silent.length === 0;
-  if (silent.length === 0 && !isMissing) return null;
+  if (silent.length === 0) return null;
   return (
     <p className="px-1 text-xs text-muted-foreground">
-      {isMissing
-        ? "Answers to your emails don't arrive here. "
-        : `Emails to ${silent.map(({ username }) => username).join(" and ")} no longer arrive here. `}
+      {`Emails to ${silent.map(({ username }) => username).join(" and ")} no longer arrive here. `}
       <HoverLink
         href="/settings/connected-accounts"
         className="whitespace-nowrap text-foreground underline underline-offset-2"
       >
-        {isMissing ? "Connect Mailbox" : "Reconnect"}
+        Reconnect
       </HoverLink>
     </p>
   );

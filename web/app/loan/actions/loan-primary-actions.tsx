@@ -99,7 +99,7 @@ function ActionItem({ action, onDone }: { action: LoanAction; onDone: () => void
     onDone();
     run();
   };
-  useKey(hotkey, runByKey, { scope: "window", enabled: !disabled || explains });
+  useKey(isForced ? `Shift+${hotkey}` : hotkey, runByKey, { scope: "window", enabled: !disabled || explains });
   const item = (
     <MenuItem disabled={disabled} onClick={run}>
       <span data-slot="icon" className="flex *:size-4">

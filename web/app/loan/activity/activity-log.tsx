@@ -78,7 +78,7 @@ export function ActivityLog({ loanKey }: { loanKey: string }) {
         </Collapsible>
       ))}
       {hasMore && (allOpen || !canLoadMore) && (
-        <LoadMore label="Loading more…" canLoad={canLoadMore && allOpen} onLoad={loadMore} />
+        <LoadMore label="Loading more…" text="Loading more…" canLoad={canLoadMore && allOpen} onLoad={loadMore} />
       )}
     </div>
   );

@@ -6,7 +6,6 @@ import { accountNumberOf } from "@velto/pricing/suggested-savings";
 import { titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense } from "react";
-import { NothingSelected } from "@/app/frame/inspector/inspector-layout";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
 import { StoredAmount, StoredText } from "@/components/inputs/stored-fields";
 import { preloadable } from "@/lib/data/preloadable";
@@ -14,7 +13,7 @@ import { PreloadBoundary } from "@/lib/data/preloads";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
-import { RecordInspector, RecordSection, RemovedRecord, RemoveRecord } from "../finances/record-inspector";
+import { RecordInspector, RecordSection, RemoveRecord } from "../finances/record-inspector";
 import { amountAs, ReadValues } from "../finances/read-values";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
@@ -55,8 +54,6 @@ function AssetInspector() {
   // The table may have gone on to rows that only it has read.
   const single = useQuery(api.loanAssets.get, pickedId && !listed ? { id: pickedId } : "skip");
   const asset: Asset | null | undefined = listed ?? single;
-  if (!pickedId) return <NothingSelected noun="asset" />;
-  if (asset === null) return <RemovedRecord noun="asset" />;
   return (
     <RecordInspector
       title={titleWords(asset?.holderName) || "Asset"}

@@ -34,7 +34,9 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
     <MotionConfig reducedMotion="user">
       <div
         ref={strip}
-        className="-my-1 flex min-w-16 flex-1 [scrollbar-width:none] empty:hidden items-center gap-1.5 overflow-x-auto scroll-pe-4 py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]"
+        data-loan-alerts=""
+        // Where the badges don't fit beside the trail, they take a row of their own, with the faces at its end.
+        className="-my-1 flex min-w-0 max-w-[calc(100%-5rem)] flex-auto [scrollbar-width:none] empty:hidden items-center gap-1.5 overflow-x-auto scroll-pe-4 py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]"
         onFocus={showWhole}
       >
         <CreditScoreModelAlert loanKey={loanKey} />

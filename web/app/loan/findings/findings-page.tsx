@@ -1,6 +1,5 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { Button } from "@velto/ui/components/button";
-import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
+import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { BulletList20 } from "@velto/ui/components/icons/20px/bullet-list";
 import { LoadMore } from "@/components/list/load-more";
 import { DataTable } from "@/components/table/data-table";
@@ -13,7 +12,6 @@ import { FinancesPage } from "../finances/finances-page";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { findingsColumns } from "./findings-columns";
 import { firstFindings } from "./first-findings";
-import { openImportFindings } from "./open-import-findings";
 import { useFindings } from "./use-findings";
 
 export const FindingsPage = preloadable(function FindingsPage({
@@ -43,15 +41,10 @@ function FindingsPageClient({ loanKey }: { loanKey: string }) {
           <EmptyTitle>No Findings</EmptyTitle>
           <EmptyDescription>Run findings from the loan actions to see results here.</EmptyDescription>
         </EmptyHeader>
-        <EmptyContent>
-          <Button variant="outline" onClick={() => openImportFindings(loanKey)}>
-            Import Findings
-          </Button>
-        </EmptyContent>
       </Empty>
     );
   return (
-    <FinancesPage title="Findings" noun="findings from a file" onAdd={() => openImportFindings(loanKey)}>
+    <FinancesPage title="Findings">
       <DataTable
         table={table}
         aria-label="Findings"

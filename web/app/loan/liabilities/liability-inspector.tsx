@@ -6,7 +6,6 @@ import { SwitchGroup } from "@velto/ui/components/switch";
 import { titleWords } from "@velto/utils/title";
 import type { FunctionArgs } from "convex/server";
 import { Suspense } from "react";
-import { NothingSelected } from "@/app/frame/inspector/inspector-layout";
 import { EnumCombobox } from "@/components/inputs/enum-combobox";
 import { StoredAmount, StoredDate, StoredText } from "@/components/inputs/stored-fields";
 import { preloadable } from "@/lib/data/preloadable";
@@ -14,7 +13,7 @@ import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
-import { RecordInspector, RecordSection, RemovedRecord, RemoveRecord } from "../finances/record-inspector";
+import { RecordInspector, RecordSection, RemoveRecord } from "../finances/record-inspector";
 import { LabelledSwitch } from "../finances/labelled-switch";
 import { amountAs, ReadValues } from "../finances/read-values";
 import { usePickedRecord } from "../finances/use-picked-record";
@@ -58,8 +57,6 @@ function LiabilityInspector() {
     show: (store, { id }) => showLiabilityRemoval(store, id),
   });
   const debt = debts.find(({ _id }) => _id === pickedId);
-  if (!pickedId) return <NothingSelected noun="liability" />;
-  if (!debt) return <RemovedRecord noun="liability" />;
   return (
     <RecordInspector
       title={titleWords(debt?.holderName) || "Liability"}

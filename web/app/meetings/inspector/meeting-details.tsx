@@ -95,11 +95,12 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
           </p>
         )}
         <OwnNotes key={meeting._id} meeting={meeting} />
-        {markdown?.trim() ? (
+        {markdown?.trim() && (
           <div className="border-t pt-4">
             <MeetingNotes markdown={markdown} />
           </div>
-        ) : (
+        )}
+        {!markdown?.trim() && !meeting.notes?.trim() && (
           <Empty>
             <EmptyHeader>
               <EmptyMedia variant="icon">

@@ -40,7 +40,7 @@ export function NotificationSidebarItem() {
         <Popover.Trigger
           render={
             <RailButton
-              tooltip="Notifications"
+              tooltip={unread === undefined ? "Go to Notifications" : "Notifications"}
               isActive={isOpen}
               aria-label={count > 0 ? `Notifications, ${shown} unread` : "Notifications"}
               className="relative"

@@ -43,7 +43,14 @@ function Playback({
     );
   if (!url) return <div className="flex h-8 items-center text-xs text-muted-foreground">Loading Recording…</div>;
   return (
-    <Audio hideDropdown aria-label="Voicemail recording" src={url} onError={() => setHasFailed(true)} onEnded={onEnded}>
+    <Audio
+      preload="none"
+      hideDropdown
+      aria-label="Voicemail recording"
+      src={url}
+      onError={() => setHasFailed(true)}
+      onEnded={onEnded}
+    >
       <track kind="captions" />
     </Audio>
   );

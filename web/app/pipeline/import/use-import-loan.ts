@@ -7,6 +7,7 @@ import { useRef, useState } from "react";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { optimistic } from "@/lib/data/optimistic";
 import { newPendingImport, optimisticallyInsertMismoLoan } from "./insert-mismo-loan";
+import { openOrOffer } from "@/lib/navigation/open-or-offer";
 import { useRouter } from "@/lib/navigation/router-context";
 import { openMismoImport } from "@/app/pipeline/entry/open-mismo-import";
 import { showFailure } from "@/lib/data/show-failure";
@@ -19,7 +20,7 @@ interface LoanImport {
   fromEncompass?: string | undefined;
 }
 
-/** Sends the file and lets the member go on; the loan opens when it is stored, unless they have gone on to something else. */
+/** Sends the file and lets the member go on; the loan opens when it is stored, or a notice leads to it. */
 export function useImportLoan() {
   const [isImporting, setIsImporting] = useState(false);
   const running = useRef(false);
@@ -48,7 +49,7 @@ export function useImportLoan() {
           title: `Compare ${identifier} With Its File`,
           description: notes.join(" "),
         });
-      router.pushFrom([page], `/loans/${encodeURIComponent(identifier)}`);
+      openOrOffer(router, page, `/loans/${encodeURIComponent(identifier)}`, `${identifier} Imported`);
     } catch (error) {
       const told = { title: "Unable to Import Loan", advice: "Unable to import this loan. Try again." };
       showFailure(told, error, {

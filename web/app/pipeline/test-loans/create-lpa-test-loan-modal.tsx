@@ -20,6 +20,7 @@ import { useRef, useState } from "react";
 import { CancelButton, globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { DialogForm } from "@/components/form/dialog-form";
 import { showFailure } from "@/lib/data/show-failure";
+import { openOrOffer } from "@/lib/navigation/open-or-offer";
 import { useRouter } from "@/lib/navigation/router-context";
 import { openCreateLpaTestLoan } from "./open-create-lpa-test-loan";
 
@@ -45,7 +46,7 @@ export function CreateLpaTestLoanModal({ cases, initialCase = cases[0] }: Create
     const toast = toastManager.add({ type: "loading", title: "Creating Test Loan", timeout: 0 });
     try {
       const { identifier } = await create({ caseKey: testCase.key });
-      router.pushFrom([page], `/loans/${identifier}`);
+      openOrOffer(router, page, `/loans/${identifier}`, `${identifier} Created`);
     } catch (error) {
       showFailure({ title: "Couldn't Create Test Loan" }, error);
       openCreateLpaTestLoan({ cases, initialCase: testCase });

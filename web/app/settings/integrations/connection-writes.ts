@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { useMutation } from "convex/react";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { optimistic } from "@/lib/data/optimistic";
+import { createPendingEntries } from "@/lib/data/pending-entries";
 import { settingsAction } from "@/lib/settings-request";
 
 export type OrgConnection = FunctionReturnType<typeof api.orgConnections.listForOrg>[number];
@@ -9,6 +10,9 @@ export type LpaSetupOptions = FunctionReturnType<typeof api.orgConnections.lpaSe
 type TypedConfig = FunctionArgs<typeof api.orgConnections.insert>["config"];
 
 const list = api.orgConnections.listForOrg;
+
+/** By kind, the logins that the service is still trying out: their integrations show as enabled. */
+export const savingLogins = createPendingEntries<{ key: string }>();
 
 /** Cached results never hold secrets, not even encrypted ones. */
 const withoutSecrets = (config: TypedConfig) =>

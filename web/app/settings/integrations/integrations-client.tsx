@@ -7,6 +7,7 @@ import {
   SettingsCatalogSearch,
 } from "@/components/settings/settings-catalog";
 import { useFastQuery } from "@/lib/data/queries";
+import { savingLogins } from "./connection-writes";
 import { ALL_INTEGRATIONS, INTEGRATION_GROUPS, type IntegrationDefinition, matchesSearch } from "./definitions";
 import { openIntegrationDialog } from "./open-integration";
 
@@ -16,9 +17,11 @@ export function SettingsIntegrationsPageClient() {
   const connections = useFastQuery(api.orgConnections.listForOrg);
   const [text, setText] = useState("");
   const search = text.trim().toLowerCase();
-  const enabledKinds = new Set(
-    connections.filter(({ status }) => status === "healthy").map(({ config }) => config.kind),
-  );
+  const saving = savingLogins.useWaiting(connections);
+  const enabledKinds = new Set([
+    ...connections.filter(({ status }) => status === "healthy").map(({ config }) => config.kind),
+    ...saving.map(({ key }) => key),
+  ]);
   const troubles = new Map(
     connections.map(({ config, isResting, loginRefusedAt }) => [
       config.kind,

@@ -24,6 +24,12 @@ export function useInsertBrokerComp() {
         appliesToAllStates: states.every((state) => terms.states[state]),
         isArchived: false,
       } as Agreement;
+      for (const { args, value } of store.getAllQueries(api.brokerCompensations.list)) {
+        if (!value) continue;
+        const page = value.page.map((row) => (row._id === replacesId ? { ...row, isArchived: true } : row));
+        const isFirst = args.paginationOpts.cursor === null;
+        store.setQuery(api.brokerCompensations.list, args, { ...value, page: isFirst ? [added, ...page] : page });
+      }
       for (const { args, value } of lists) {
         if (!value || args.investorNmlsId !== terms.investorNmlsId) continue;
         const others = value.filter(({ _id }) => _id !== replacesId);

@@ -14,7 +14,7 @@ interface InvestorState {
 export function useInvestorEnabled({ investor, enabled }: InvestorState) {
   const { nmlsId, title } = investor;
   const [wanted, setWanted] = useState<boolean>();
-  const failure = { title: `Could Not ${wanted === false ? "Disable" : "Enable"} ${title}`, advice: "Try again." };
+  const failure = { title: `Could Not ${enabled ? "Disable" : "Enable"} ${title}`, advice: "Try again." };
   const add = useSave(api.orgInvestors.add, failure);
   const update = useSave(api.orgInvestors.update, failure);
 

@@ -56,7 +56,7 @@ test.for([
   await screen.getByRole("button", { name: "Buy" }).click();
   await expect.element(row).toBeVisible();
   show(phoneNumber);
-  await expect.element(screen.getByRole("button", { name: "Assign (614) 555-0150" })).toBeVisible();
+  await expect.element(screen.getByRole("button", { name: "Manage (614) 555-0150" })).toBeVisible();
   show();
   await expect.element(screen.getByText("No System Numbers")).toBeVisible();
   await expect.element(row).not.toBeInTheDocument();

@@ -146,7 +146,7 @@ function NumberRow({ canManage, number, purchase, onRetry }: NumberRowProps) {
           Retry Setup
         </Button>
       )}
-      <Button variant="outline" size="sm" aria-label={`${action} ${shown}`} onClick={() => openAssignment(number)}>
+      <Button variant="outline" size="sm" aria-label={`Manage ${shown}`} onClick={() => openAssignment(number)}>
         {action}
       </Button>
     </>

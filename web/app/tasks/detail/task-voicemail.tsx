@@ -32,7 +32,12 @@ export function TaskVoicemail({ taskId }: { taskId: string }) {
     );
   }
   return (
-    <Audio src={playing?.url ?? playback.url} aria-label="Voicemail recording" onError={() => setHasFailed(true)}>
+    <Audio
+      preload="none"
+      src={playing?.url ?? playback.url}
+      aria-label="Voicemail recording"
+      onError={() => setHasFailed(true)}
+    >
       <track kind="captions" />
     </Audio>
   );

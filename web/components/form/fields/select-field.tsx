@@ -37,6 +37,7 @@ export function SelectField<Item extends SelectFieldItem>({
   ...props
 }: SelectFieldProps<Item>) {
   const { value, change, root } = useFieldBinding<string>();
+  const chosen = items.find((item) => item.value === value) ?? null;
   return (
     <Field {...root} className={className}>
       <FieldLabel>{label}</FieldLabel>
@@ -44,11 +45,12 @@ export function SelectField<Item extends SelectFieldItem>({
         itemToStringValue={itemToStringValue}
         isItemEqualToValue={(one, other) => one.value === other.value}
         {...props}
-        value={items.find((item) => item.value === value) ?? null}
+        value={chosen}
         onValueChange={(item) => item && change(itemToStringValue(item))}
       >
         <SelectTrigger>
-          <SelectValue>
+          {/* An item may stand for an empty value: it is a choice, so it isn't drawn as a placeholder. */}
+          <SelectValue className={chosen ? "data-placeholder:text-foreground" : undefined}>
             {(item: Item | null) =>
               item ? (
                 <span className="flex min-w-0 items-center gap-2">

@@ -19,7 +19,7 @@ export function CommentsPanel({ review, pendingAction }: { review: Review; pendi
   const { document, anchor, threads, selected, isPicking, showResolved } = review;
   const isCommentable = document?.commentable ?? false;
   const addButton = useRef<HTMLButtonElement>(null);
-  // Whoever types before the spot is picked would press the page's keys, and "gi" opens the inbox.
+  // The field is there before a spot is picked: letters typed outside of it are keys of the page, and "gi" opens the inbox.
   const isWriting = anchor !== null || (isPicking && !review.isMoving);
   return (
     <div className="flex flex-col gap-4">
@@ -114,7 +114,7 @@ function NewComment({
         onChange={(event) => setText(event.currentTarget.value)}
       />
       <div className="flex justify-end gap-2">
-        <Button size="sm" variant="ghost" onClick={anchor ? review.clearSpot : end}>
+        <Button size="sm" variant="ghost" onClick={end}>
           Cancel
         </Button>
         <Button size="sm" loading={isPending} disabled={!anchor || !text.trim()} onClick={() => void send()}>

@@ -24,7 +24,7 @@ import { CancelButton, globalDialog, returnDialog } from "@/app/frame/dialogs/gl
 import { useAppForm } from "@/components/form/form-hook";
 import { optimistic } from "@/lib/data/optimistic";
 import { failureSentence } from "@/lib/data/readable-error";
-import type { LpaSetupOptions, OrgConnection } from "../connection-writes";
+import { type LpaSetupOptions, type OrgConnection, savingLogins } from "../connection-writes";
 import { FOREIGN_LOGIN, LoginForm } from "./login-form";
 
 interface LpaValues {
@@ -102,6 +102,7 @@ export function LpaCredentialsModal({ connection, setup, initialValues, initialE
 
   const saveInBackground = async (values: LpaValues) => {
     const { role, username, tpoNumber, password, lenderBranch, sponsoringLenderKey } = values;
+    savingLogins.add([{ key: KIND.kind }]);
     try {
       const login = {
         role,
@@ -118,6 +119,8 @@ export function LpaCredentialsModal({ connection, setup, initialValues, initialE
       const reason = failureSentence(error, "Unable to save LPA settings. Try again.");
       const again = { connection, setup, initialValues: values, initialError: reason };
       returnDialog({ title: "Freddie Mac LPA", size: "md", content: <LpaCredentialsModal {...again} /> });
+    } finally {
+      savingLogins.remove([KIND.kind]);
     }
   };
   const form = useAppForm({

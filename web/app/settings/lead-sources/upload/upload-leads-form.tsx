@@ -44,7 +44,8 @@ export function UploadLeadsForm(props: UploadLeadsFormProps) {
   switch (state.step) {
     case "choosing":
       return (
-        <DialogBody className="flex flex-col gap-3">
+        // A refused file is nothing that closing would lose.
+        <DialogBody data-keeps-itself="" className="flex flex-col gap-3">
           <DropZone accept={{ "text/csv": [".csv"] }} onDropAccepted={(files) => void read(files)} />
           {state.error && (
             <p role="alert" className="text-sm text-destructive-foreground">
