@@ -105,7 +105,15 @@ export const readSome = internalQuery({
       .paginate({ ...PAGE, cursor });
     const lines: string[][] = [];
     for (const lead of page) {
+      if (lead.outcome === "refused" && lead._creationTime <= row.endDate)
+        lines.push(["refused", new Date(lead._creationTime).toISOString(), payloadOf(lead)]);
       const loan = lead.loanId && (await ctx.db.get(lead.loanId));
+      const first = await ctx.db
+        .query("rawLeadPayloads")
+        .withIndex("by_loanId", (q) => q.eq("loanId", lead.loanId))
+        .first();
+      // The others are changes of the same lead.
+      if (first?._id !== lead._id) continue;
       if (!loan || loan.receivedAt < row.startDate || loan.receivedAt > row.endDate) continue;
       lines.push([formatLoanKey(loan), new Date(loan.receivedAt).toISOString(), payloadOf(lead)]);
     }

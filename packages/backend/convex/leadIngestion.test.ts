@@ -402,6 +402,13 @@ test("an export holds what the source sent, of the range alone, and goes after a
   await post(lead(1));
   vi.setSystemTime(new Date("2026-07-01T12:00:00Z"));
   await post(lead(2));
+  const [, second] = await backend.run(({ db }) => db.query("newLoans").collect());
+  const headers = { "x-api-key": "secret" };
+  await backend.run(({ db }) => db.patch(company.leadSourceId, { requireApiKey: true, apiKeyHash: keyHash("secret") }));
+  const application = { loanAmount: 300_000 };
+  const change = { id: second!._id, orgId: company.orgId, borrower: {}, subjectProperty: {}, application };
+  expect(await post(change, headers)).toEqual(ACCEPTED);
+  await post("{}", headers);
   const day = new Date("2026-07-01T00:00:00Z").getTime();
   await nora.mutation(api.leadExports.create, {
     orgId: company.orgId,
@@ -412,7 +419,7 @@ test("an export holds what the source sent, of the range alone, and goes after a
   vi.advanceTimersByTime(1000);
   await backend.finishInProgressScheduledFunctions();
   const [done] = await nora.query(api.leadExports.listRecent, { leadProviderSlug: "website" });
-  expect(done).toMatchObject({ status: "done", rowCount: 1 });
+  expect(done).toMatchObject({ status: "done", rowCount: 2 });
   const url = await nora.action(api.leadExports.getDownloadUrl, { leadExportId: done!._id });
   const { pathname, search } = new URL(url);
   const response = await backend.fetch(pathname + search);
@@ -420,7 +427,7 @@ test("an export holds what the source sent, of the range alone, and goes after a
   const bytes = new Uint8Array(await response.arrayBuffer());
   expect([...bytes.subarray(0, 3)]).toEqual([0xef, 0xbb, 0xbf]);
   expect(new TextDecoder().decode(bytes)).toBe(
-    `lead id,received at,payload\r\n${company.team.identifier}-002,2026-07-01T12:00:00.000Z,"${JSON.stringify(lead(2)).replaceAll('"', '""')}"\r\n`,
+    `lead id,received at,payload\r\n${company.team.identifier}-002,2026-07-01T12:00:00.000Z,"${JSON.stringify(lead(2)).replaceAll('"', '""')}"\r\nrefused,2026-07-01T12:00:00.001Z,{}\r\n`,
   );
   const statuses = [];
   for (const days of [6, 2]) {

@@ -1,7 +1,8 @@
 import { GOVERNMENT } from "@velto/loan/fees/estimates";
 import { v } from "convex/values";
 import { fail } from "./lib/errors";
-import { memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { missingQuote, renewFeeQuotes } from "./lib/loan/feeQuotes";
 import { loanByKey } from "./lib/loan/loanAccess";
 import { amountOf, closingCosts } from "./lib/pricing/closingCosts";
 import { ownRow } from "./lib/rows";
@@ -29,10 +30,14 @@ export const derived = memberQuery({
   handler: async (ctx, { loanKey }) => {
     const costs = await costsOf(ctx, loanKey);
     if (!costs) return null;
+    const loan = await loanByKey(ctx, loanKey);
+    const scenario = await ctx.db.get(costs.working.scenarioId);
     const { terms, amounts, originationFees, housingCharges, working } = costs;
     const charged = (chargeKey: string) =>
       working.charges.find((charge) => charge.chargeKey === chargeKey)?.grossAmountCents ?? null;
     return {
+      /** Of title fees and taxes, which are estimates until then. */
+      missingQuote: scenario ? await missingQuote(ctx, loan, scenario) : undefined,
       discountPointsPercent: terms.discountPointsPercent ?? null,
       isPurchase: terms.isPurchase,
       originationFees,
@@ -61,4 +66,11 @@ export const derived = memberQuery({
       aggregateAdjustmentAmountCents: amountOf(housingCharges, "escrow:aggregateAdjustment"),
     };
   },
+});
+
+/** A member looks at the costs: now a quote is worth its price, for a lead too. */
+export const askForQuote = memberMutation({
+  right: "staff",
+  args: { loanKey: v.string() },
+  handler: async (ctx, { loanKey }) => renewFeeQuotes(ctx, await loanByKey(ctx, loanKey), { isOpened: true }),
 });

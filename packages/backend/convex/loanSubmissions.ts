@@ -1,4 +1,3 @@
-import { isInWork } from "@velto/loan/loan-lifecycle";
 import { checkReceived } from "@velto/utils/check";
 import { readAtMost } from "@velto/utils/read-at-most";
 import { literals } from "convex-helpers/validators";
@@ -10,11 +9,16 @@ import { type ActionCtx, httpAction } from "./_generated/server";
 import { unseal } from "./lib/files/seal";
 import { internalMutation, internalQuery } from "./lib/functions";
 import { recordActivity } from "./lib/loan/activity";
-import { connectedLoanSystem, LOAN_SYSTEMS, type LoanSystem } from "./lib/loan/loanSystems";
+import { connectedLoanSystem, keepsStatus, LOAN_SYSTEMS, type LoanSystem } from "./lib/loan/loanSystems";
 import { findId } from "./lib/rows";
 import { isSigned } from "./partners/signedReport";
 
-const vReport = v.object({ loanId: v.string(), status: literals("returned", "conditionallyApproved") });
+const vReport = v.object({
+  loanId: v.string(),
+  status: literals("returned", "conditionallyApproved"),
+  /** When the lender has decided: reports are repeated, and overtake each other. */
+  decidedAt: v.optional(v.string()),
+});
 
 const WORDS = { returned: "returned the submission", conditionallyApproved: "approved the loan conditionally" };
 
@@ -24,7 +28,7 @@ const WORDS = { returned: "returned the submission", conditionallyApproved: "app
  */
 export const decide = internalMutation({
   args: { ...vReport.fields, system: literals("arive", "encompass"), orgId: v.optional(v.id("organizations")) },
-  handler: async (ctx, { loanId, status, system, orgId }): Promise<"taken" | "early" | "unknown"> => {
+  handler: async (ctx, { loanId, status, decidedAt, system, orgId }): Promise<"taken" | "early" | "unknown"> => {
     const id = findId(ctx, "newLoans", loanId);
     const loan = id && (await ctx.db.get(id));
     if (!loan || (orgId && loan.orgId !== orgId)) return "unknown";
@@ -32,8 +36,11 @@ export const decide = internalMutation({
     const isOpen = loan.ariveExport === "running" || (loan.ariveExport === "unknown" && !isThere);
     if (isOpen && loan.exportedTo === system) return "early";
     if (!isThere) return "unknown";
-    if (loan.submissionStatus === status || loan.stage === "closing" || !isInWork(loan)) return "taken";
-    await ctx.db.patch(loan._id, { submissionStatus: status });
+    const submissionStatusAt = decidedAt ? Date.parse(decidedAt) : Date.now();
+    const isOld = submissionStatusAt <= (loan.submissionStatusAt ?? 0);
+    if (isOld || keepsStatus(loan)) return "taken";
+    await ctx.db.patch(loan._id, { submissionStatus: status, submissionStatusAt });
+    if (loan.submissionStatus === status) return "taken";
     await recordActivity(ctx, {
       loan,
       actor: { kind: "system", label: LOAN_SYSTEMS[system].name },
@@ -68,6 +75,7 @@ async function take(ctx: ActionCtx, request: Request, sender: Sender, key: strin
   let report: Infer<typeof vReport>;
   try {
     report = checkReceived(vReport, JSON.parse(text));
+    if (report.decidedAt && Number.isNaN(Date.parse(report.decidedAt))) throw new Error("decidedAt is no time.");
   } catch (error) {
     return new Response(`The report can't be read. ${(error as Error).message}`, { status: 400 });
   }

@@ -11,6 +11,7 @@ import { type CreatedLoan, createLoan } from "./lib/loan/createLoan";
 import { createEmployment } from "./lib/loan/employments";
 import { located } from "./lib/loan/place";
 import { fail } from "./lib/errors";
+import { officerNamed } from "./lib/leads/officerNamed";
 import { openEncompassFile, refuseSecond } from "./lib/loan/loanSystems";
 import { memberMutation } from "./lib/functions";
 import { creditAssets } from "./lib/mismoImport/credits";
@@ -61,7 +62,9 @@ export const importNativeLoan = memberMutation({
   handler: async (ctx, { leadProviderId, xml, fromEncompass }) => {
     const source = await ownRow(ctx, "leadProviders", leadProviderId);
     const fetched = fromEncompass && openEncompassFile(fromEncompass, source.orgId);
-    const file = readFile(fetched ? fetched.xml : xml);
+    const { data: file, loanOfficer } = readFile(fetched ? fetched.xml : xml);
+    // Managers import the loans of others.
+    const officer = fetched ? await officerNamed(ctx, source.orgId, loanOfficer?.email) : undefined;
     const { borrowers, subjectProperty } = file;
     if (borrowers.length === 0) fail("Choose a file with at least 1 borrower.");
     if (!subjectProperty) fail("Choose a file with a subject property.");
@@ -71,7 +74,7 @@ export const importNativeLoan = memberMutation({
     if (fetched) await refuseSecond(ctx, orgId, fetched.number);
     const loan = await createLoan(ctx, {
       team: await teamForSource(ctx, source),
-      officerId: ctx.caller.membership._id,
+      officerId: officer?._id ?? ctx.caller.membership._id,
       people: borrowers.map((borrower, position) => importedPerson(borrower, pairs[position]!, position === 0, orgId)),
       property: {
         // How the owner uses the home now doesn't tell how its buyer will use it.
@@ -109,9 +112,9 @@ export const importNativeLoan = memberMutation({
 });
 
 /** The reader's sentences are written for the member. Neither they nor the log quote the file. */
-function readFile(xml: string): Mismo34Loan {
+function readFile(xml: string): ReturnType<typeof parseMismo34Loan> {
   try {
-    return parseMismo34Loan(xml).data;
+    return parseMismo34Loan(xml);
   } catch (error) {
     return fail(error instanceof RuleError ? error.message : "Could not read this file. Try dropping it again.");
   }

@@ -229,15 +229,91 @@ test("Encompass is asked for a loan in doubt, also after its login was refused a
   expect(await loan()).toMatchObject({ ariveLoanId: "ARV-1", encompassLoanId: "E-7" });
 });
 
+test("after a lost answer the newer state follows under the number found, whatever ARIVE says meanwhile", async () => {
+  const { backend, company, send, settle, there, useServer, loan } = await start();
+  useServer();
+  const nora = company.as("Nora");
+  const press = async () => {
+    await send();
+    await settle();
+  };
+  const setAmount = (baseLoanAmountCents: number) =>
+    nora.mutation(api.loanScenarios.update, { scenarioId: scenario._id, update: { baseLoanAmountCents } });
+  const scenario = (await backend.run((ctx) => ctx.db.query("loanScenarios").first()))!;
+  await setAmount(391_000_00);
+  there.mockResolvedValueOnce(new Response("", { status: 504 }));
+  await press();
+
+  await connectArive(company, "shared");
+  const person = (await backend.run((ctx) => ctx.db.query("loanPeople").first()))!;
+  const rename = (lastName: string) =>
+    nora.mutation(api.loanPeople.update, { personId: person._id, update: { lastName } });
+  await rename("Failing");
+  await nora.mutation(api.zapierSubscriptions.kickoffLoanExport, { loanKey: `${company.team.identifier}-1` });
+  await settle();
+  expect(await loan()).toMatchObject({ ariveExport: "failed", exportedTo: "arive" });
+  await rename(person.lastName!);
+
+  await setAmount(350_000_00);
+  there.mockResolvedValueOnce(Response.json({ loanId: "E-7" }));
+  there.mockResolvedValueOnce(Response.json({ message: "The borrower's date of birth is missing." }, { status: 422 }));
+  await press();
+  expect(await loan(), "the older state is there").toMatchObject({ ariveExport: "failed" });
+  there.mockImplementation(async () => Response.json({ loanId: "E-7" }));
+  await press();
+  expect(there.mock.calls.map(([, options]) => options!.method)).toEqual(["POST", "GET", "POST", "GET", "POST"]);
+  const sent = JSON.parse(there.mock.lastCall![1]!.body as string) as { numberThere: string; loanFile: string };
+  expect(sent.numberThere).toBe("E-7");
+  expect(parseMismo34Loan(sent.loanFile).data.loanSetup.loanAmount).toBe(350_000);
+  expect(await loan()).toMatchObject({ encompassLoanId: "E-7", pipelineStatus: "submitted" });
+
+  there.mockRejectedValueOnce(new TypeError("fetch failed", { cause: { code: "ECONNREFUSED" } }));
+  await press();
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  const told = log.flatMap(({ event, actor, actionText }) =>
+    event.kind === "exported" && "label" in actor && actor.label === "Encompass" ? actionText : [],
+  );
+  expect(told).toEqual([
+    "didn't say whether it took over the loan",
+    "could not take over the loan: it has an older state as E-7, and it refused the loan: The borrower's date of birth is missing.",
+    "took over the loan as E-7",
+    "could not take over the changes: nobody answers at its address, so nothing was sent",
+  ]);
+  await nora.mutation(api.loans.updateWorkspace, { loanId: (await loan())._id, stage: "closing" });
+  await press();
+  expect(await loan(), "an update").toMatchObject({ pipelineStatus: "closing" });
+});
+
+test("of a lender's decisions the newest holds, however they arrive", async () => {
+  const { backend, loanId, send, settle, there, useServer, loan } = await start();
+  useServer();
+  there.mockImplementation(async () => Response.json({ loanId: "E-7" }));
+  await send();
+  await settle();
+  const status = async (decided: string, minutes: number) => {
+    const decidedAt = new Date(Date.parse("2026-03-10T16:00:00Z") + minutes * 60_000).toISOString();
+    const text = JSON.stringify({ loanId, status: decided, decidedAt });
+    const headers = { "x-signature": createHmac("sha256", "ours").update(text).digest("hex") };
+    expect((await backend.fetch("/encompass", { method: "POST", body: text, headers })).status).toBe(200);
+    return (await loan()).pipelineStatus;
+  };
+  expect(await status("conditionallyApproved", 1)).toBe("conditionallyApproved");
+  expect(await status("returned", 2)).toBe("returned");
+  expect(await status("conditionallyApproved", 1), "repeated").toBe("returned");
+  vi.setSystemTime(Date.parse("2026-03-10T17:00:00Z"));
+  await send();
+  await settle();
+  expect(await status("returned", 3), "before the new submission").toBe("resubmitted");
+});
+
 test("Encompass gives its loans to managers and their officers, without tax numbers until they are imported", async () => {
   const { backend, company, send, settle, there, useServer, loan } = await start();
   const fetchFile = (number: string, member = "Nora") => company.as(member).action(api.encompassLoans.file, { number });
   await expect(fetchFile("0")).rejects.toThrow("Encompass has no loan of this number.");
   await expect(fetchFile("4417", "Lena")).rejects.toThrow("another loan officer");
-  await backend.run(async (ctx) => {
-    const caleb = (await ctx.db.get(company.members.Caleb!))!;
-    await ctx.db.patch(caleb.userId, { email: "Caleb@tallowbridge.example" });
-  });
+  const nameCaleb = (email: string) =>
+    backend.run(async (ctx) => ctx.db.patch((await ctx.db.get(company.members.Caleb!))!.userId, { email }));
+  await nameCaleb("Caleb@tallowbridge.example");
   const { xml, sealed: fromEncompass } = await fetchFile("4417", "Caleb");
   expect(parseMismo34Loan(xml).data.borrowers).toMatchObject([{ contact: { fullName: "Idris Fenwick", ssn: "••••" } }]);
   expect(xml).not.toContain("900458812");
@@ -248,11 +324,16 @@ test("Encompass gives its loans to managers and their officers, without tax numb
   vi.unstubAllEnvs();
   const bringIn = () =>
     company
-      .as("Caleb")
+      .as("Nora")
       .mutation(api.mismo.importNativeLoan, { leadProviderId: company.leadSourceId, xml, fromEncompass });
+  await nameCaleb("caleb@tallowbridge.example");
   await bringIn();
   const imported = await backend.run((ctx) => ctx.db.query("newLoans").order("desc").first());
-  expect(imported).toMatchObject({ borrowerName: "Idris Fenwick", encompassLoanId: "4417" });
+  expect(imported).toMatchObject({
+    borrowerName: "Idris Fenwick",
+    encompassLoanId: "4417",
+    assignedLoanOfficerId: company.members.Caleb,
+  });
   const people = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
   expect(people.at(-1)!.taxpayerIdentifier).toBeDefined();
   await expect(bringIn(), "one borrower, called by two").rejects.toThrow("here already as COM-002.");
@@ -263,7 +344,7 @@ test("Encompass gives its loans to managers and their officers, without tax numb
   await send();
   await settle();
   expect(await loan()).toMatchObject({ encompassLoanId: "ENC-1" });
-  await expect(fetchFile(" ENC-1 ")).rejects.toThrow("here already as COM-001.");
+  await expect(fetchFile(" enc-1 ")).rejects.toThrow("here already as COM-001.");
 });
 
 test("a company keeps its loans in ARIVE from the day it connects it to the day it switches it off", async () => {

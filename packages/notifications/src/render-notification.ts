@@ -77,7 +77,7 @@ export function renderNotification({ count, payload, subjectId, notificationId }
         return { title, body: `${title}. Their loan is open in Velto.`, tag: of(subjectId ?? kind), url };
       }
       if ("says" in payload && payload.says) {
-        const title = `Changes of ${keyOf(payload.teamIdentifier, payload.loanNumber)} wait for you`;
+        const title = `Changes to ${keyOf(payload.teamIdentifier, payload.loanNumber)} wait for you`;
         return { title, body: `${payload.says}. Nothing was changed in Velto.`, tag: of(subjectId ?? kind), url };
       }
       if ("isHeld" in payload && payload.isHeld) {

@@ -1,5 +1,6 @@
 import { fetchWithin } from "@velto/utils/fetch-within";
 import { RuleError } from "@velto/utils/rule-error";
+import { cutText } from "../lib/text";
 import type { PartnerAccess } from "./choosePartner";
 import { isLoginRefused, LoginRefusal } from "./logins";
 
@@ -12,6 +13,10 @@ export interface ExportedLoan {
   numberThere?: string | undefined;
   /** It was sent before without an answer, so it may be there already. */
   isMaybeThere?: boolean | undefined;
+  /** It isn't as it was when it was sent then. */
+  isChanged?: boolean | undefined;
+  /** Runs before the loan leaves for a system that doesn't know it. */
+  onSend?: (() => Promise<unknown>) | undefined;
   /** The whole application as MISMO 3.4. */
   loanFile: string;
 }
@@ -32,6 +37,26 @@ const REFUSALS: Record<number, string | undefined> = {
   422: "it refused the loan",
   429: "it is busy",
 };
+/** Those whose reason stands in the answer. */
+const EXPLAINED = [400, 422];
+const LONGEST_REASON = 300;
+
+/** A refusal after which the other system may still have the loan that was sent before. */
+export class DoubtRemains extends RuleError {}
+
+const inDoubt = (error: unknown, known = ""): never => {
+  throw error instanceof RuleError ? new DoubtRemains(`${known}${error.message}`, { cause: error }) : error;
+};
+
+/** No connection came about, so nothing has left. */
+const UNREACHED = new Set(["ENOTFOUND", "EAI_AGAIN", "ECONNREFUSED", "EHOSTUNREACH", "ENETUNREACH"]);
+
+function checkReached(error: unknown): never {
+  const { code, cause } = error as { code?: string; cause?: { code?: string } };
+  if (UNREACHED.has(code ?? cause?.code ?? ""))
+    throw new RuleError("nobody answers at its address, so nothing was sent", { cause: error });
+  throw error;
+}
 
 /**
  * Hands a loan over with the request's other fields, and returns the number that it has there. A `RuleError` says that
@@ -39,27 +64,52 @@ const REFUSALS: Record<number, string | undefined> = {
  */
 export async function postLoan(
   { address, key }: PartnerAccess,
-  { isMaybeThere, ...loan }: ExportedLoan,
+  { isMaybeThere, isChanged, onSend, ...loan }: ExportedLoan,
   more: object,
   send: Send = fetchWithin,
 ): Promise<string> {
   const headers = { "content-type": "application/json", authorization: `Bearer ${key}` };
+  const ask: Send = (...asked) => send(...asked).catch(checkReached);
+  const post = async (numberThere = loan.numberThere) => {
+    const body = JSON.stringify({ ...loan, numberThere, ...more });
+    const response = await ask(LONGEST_ANSWER, address, { method: "POST", headers, body });
+    if (isLoginRefused(response)) throw new LoginRefusal("it refused the login");
+    const refusal = REFUSALS[response.status];
+    const reason = refusal && EXPLAINED.includes(response.status) && (await reasonIn(response));
+    if (refusal) throw new RuleError(reason ? `${refusal}: ${reason}` : refusal);
+    if (!response.ok) throw new Error(`It answered with status ${response.status}.`);
+    return numberIn(response);
+  };
   if (isMaybeThere && !loan.numberThere) {
-    const known = await send(LONGEST_ANSWER, `${address}/${loan.loanId}`, { method: "GET", headers });
-    if (known.ok) return numberIn(known);
+    const known = await ask(LONGEST_ANSWER, `${address}/${loan.loanId}`, { method: "GET", headers }).catch(inDoubt);
+    if (known.ok) {
+      const numberThere = await numberIn(known);
+      if (!isChanged) return numberThere;
+      return post(numberThere).catch((error) => inDoubt(error, `it has an older state as ${numberThere}, and `));
+    }
     // Only this answer says that it has no such loan.
     if (known.status !== 404)
       throw new Error(`It answered with status ${known.status}.`, {
         cause: isLoginRefused(known) && new LoginRefusal("it refused the login"),
       });
   }
-  const body = JSON.stringify({ ...loan, ...more });
-  const response = await send(LONGEST_ANSWER, address, { method: "POST", headers, body });
-  if (isLoginRefused(response)) throw new LoginRefusal("it refused the login");
-  const refusal = REFUSALS[response.status];
-  if (refusal) throw new RuleError(refusal);
-  if (!response.ok) throw new Error(`It answered with status ${response.status}.`);
-  return numberIn(response);
+  await onSend?.();
+  return post();
+}
+
+/** The sentence of a refusal: the answer's text, or a member of its JSON. */
+async function reasonIn(response: Response): Promise<string> {
+  const text = (await response.text()).trim();
+  const parsed = ((): unknown => {
+    try {
+      return JSON.parse(text);
+    } catch {
+      return text.startsWith("<") ? "" : text;
+    }
+  })();
+  const { error, message } = Object(parsed) as { error?: unknown; message?: unknown };
+  const reason = [parsed, message, error].find((one) => typeof one === "string") as string | undefined;
+  return cutText((reason ?? "").replaceAll(/\s+/g, " "), LONGEST_REASON)[0]!;
 }
 
 async function numberIn(response: Response): Promise<string> {

@@ -78,6 +78,10 @@ const loanFields = {
   /** The export that is under way, and where it goes. */
   ariveExportId: v.optional(v.string()),
   exportedTo: v.optional(literals("arive", "encompass")),
+  /** For each system that may have the loan since its answer was lost: which state of the loan it was sent. */
+  exportDoubts: v.optional(v.object({ arive: v.optional(v.string()), encompass: v.optional(v.string()) })),
+  /** Since when the submission's status holds: older reports of the lender come late. */
+  submissionStatusAt: v.optional(v.number()),
   encompassLoanId: v.optional(v.string()),
   /** Encompass keeps the loan; changes here aren't sent back. */
   isFromEncompass: v.optional(v.boolean()),

@@ -158,6 +158,14 @@ export const termsTables = {
       "qualification.incomeMethod.kind",
     ]),
 
+  /** The quote that a scenario waits for. */
+  feeQuestions: defineTable({
+    scenarioId: v.id("loanScenarios"),
+    askedFor: v.string(),
+    /** A question that is older has lost its job, as in a copy of the data that was brought back. */
+    until: v.number(),
+    isFailed: v.optional(v.boolean()),
+  }).index("by_scenarioId", ["scenarioId"]),
   loanFees: defineTable({
     orgId: vOrgId,
     loanId: vLoanId,

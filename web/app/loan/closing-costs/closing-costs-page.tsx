@@ -2,7 +2,8 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { AppScrollable } from "@velto/ui/components/app-scrollable";
 import { Skeleton } from "@velto/ui/components/block-skeleton";
 import { NumberField, NumberFieldGroup, NumberFieldInput } from "@velto/ui/components/number-field";
-import { type ReactNode, Suspense } from "react";
+import { useMutation } from "convex/react";
+import { type ReactNode, Suspense, useEffect } from "react";
 import {
   SettingsCard,
   SettingsCardHeader,
@@ -39,17 +40,28 @@ export const ClosingCostsPage = preloadable(function ClosingCostsPage({ params }
   return (
     <PreloadBoundary preloads={[queryPreload(api.loanFees.derived, { loanKey })]}>
       <Suspense fallback={<ClosingCostsLoading />}>
-        <ClosingCostsPageClient key={loanKey} />
+        <ClosingCostsPageClient key={loanKey} loanKey={loanKey} />
       </Suspense>
     </PreloadBoundary>
   );
 });
 
-function ClosingCostsPageClient() {
+function ClosingCostsPageClient({ loanKey }: { loanKey: string }) {
   const costs = useFastQuery(api.loanFees.derived);
+  const missingQuote = costs?.missingQuote;
+  const askForQuote = useMutation(api.loanFees.askForQuote);
+  useEffect(() => {
+    // Without an answer the estimates stay, and the next visit asks again.
+    if (missingQuote === "unasked") askForQuote({ loanKey }).catch(() => {});
+  }, [missingQuote, askForQuote, loanKey]);
   if (!costs) return null;
   return (
     <>
+      {missingQuote && (
+        <p className="text-sm text-muted-foreground">
+          Title fees are estimates, and transfer taxes aren’t counted, until LodeStar has quoted them.
+        </p>
+      )}
       {costSections(costs).map(({ title, rows }) => (
         <SettingsCard key={title}>
           <SettingsCardHeader>

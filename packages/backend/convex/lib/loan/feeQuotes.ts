@@ -76,6 +76,7 @@ export const isAnswered = (quotes: readonly Doc<"loanFees">[], askedFor: string 
 
 /** Whether quotes for one hold for the other, as far as the loan's own row goes. */
 const sharesQuotes = (loan: Doc<"newLoans">, before: Doc<"newLoans"> | null): boolean =>
+  (loan.stage === "lead") === (before?.stage === "lead") &&
   loan.subjectPropertyId === before?.subjectPropertyId &&
   loan.anticipatedClosingDate === before?.anticipatedClosingDate &&
   loan.timezone === before?.timezone;
@@ -88,8 +89,19 @@ export async function updateFeeQuotes(ctx: MutationCtx, { newLoan, oldLoan, rows
   if (isConcerned) await renewFeeQuotes(ctx, newLoan);
 }
 
-/** What was quoted holds on, or is asked for anew. */
-export async function renewFeeQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): Promise<void> {
+interface Occasion {
+  /** A member looks at the costs of the active scenario. */
+  isOpened?: boolean;
+  /** The service was connected: earlier questions may have met a refused login. */
+  isConnectedAnew?: boolean;
+}
+
+/** What was quoted holds on, or is asked for anew. Leads are only quoted once a member opens their costs. */
+export async function renewFeeQuotes(
+  ctx: MutationCtx,
+  loan: Doc<"newLoans">,
+  { isOpened = false, isConnectedAnew = false }: Occasion = {},
+): Promise<void> {
   const isConnected = (await feeLogin(ctx, loan.orgId)) !== undefined;
   const all = await quotesForLoan(ctx, loan._id);
   if (!isConnected && all.length === 0) return;
@@ -101,10 +113,51 @@ export async function renewFeeQuotes(ctx: MutationCtx, loan: Doc<"newLoans">): P
     const askedFor = request && JSON.stringify(request);
     const isAgreed = keepsFees(loan) && quotes.length > 0 && quotes.every((quote) => isSameDeal(request, quote));
     if (isAgreed || isAnswered(quotes, askedFor)) await keepQuotes(ctx, quotes, loan, scenario, property);
-    else if (askedFor && isConnected)
-      await ctx.scheduler.runAfter(SETTLED_AFTER, internal.feeQuotes.ask, { scenarioId: scenario._id, askedFor });
+    else if (askedFor && isConnected && (loan.stage !== "lead" || (isOpened && scenario._id === loan.activeScenarioId)))
+      await askOnce(ctx, scenario._id, askedFor, isConnectedAnew);
     else await dropQuotes(ctx, quotes);
   }
+}
+
+export const questionOf = (ctx: QueryCtx, scenarioId: Id<"loanScenarios">): Promise<Doc<"feeQuestions"> | null> =>
+  ctx.db
+    .query("feeQuestions")
+    .withIndex("by_scenarioId", (q) => q.eq("scenarioId", scenarioId))
+    .unique();
+
+/** How late a planned question may be. */
+const LATENESS = 2 * 60_000;
+
+/** Until when a question counts as under way whose next job is due after this time. */
+export const underWayFor = (time: number): number => Date.now() + time + LATENESS;
+
+/** Edits that don't change what is asked for must not ask again. */
+async function askOnce(
+  ctx: MutationCtx,
+  scenarioId: Id<"loanScenarios">,
+  askedFor: string,
+  isAnew: boolean,
+): Promise<void> {
+  const known = await questionOf(ctx, scenarioId);
+  if (!isAnew && known?.askedFor === askedFor && known.until > Date.now()) return;
+  if (known) await ctx.db.delete(known._id);
+  const question = { scenarioId, askedFor, until: underWayFor(SETTLED_AFTER) };
+  const questionId = await ctx.db.insert("feeQuestions", question);
+  await ctx.scheduler.runAfter(SETTLED_AFTER, internal.feeQuotes.ask, { scenarioId, askedFor, questionId });
+}
+
+/** Whether the scenario's costs are estimates that the service could replace, and is asked to. */
+export async function missingQuote(
+  ctx: QueryCtx,
+  loan: Doc<"newLoans">,
+  scenario: Scenario,
+): Promise<"asked" | "unasked" | undefined> {
+  if (!(await feeLogin(ctx, loan.orgId))) return undefined;
+  const request = await feeRequest(ctx, loan, scenario, await subjectOf(ctx, loan));
+  const askedFor = request && JSON.stringify(request);
+  const quotes = await quotesOf(ctx, scenario);
+  if (!askedFor || isAnswered(quotes, askedFor) || (keepsFees(loan) && quotes.length > 0)) return undefined;
+  return (await questionOf(ctx, scenario._id))?.askedFor === askedFor ? "asked" : "unasked";
 }
 
 const DEAL = ["purpose", "loanAmountCents", "purchasePriceAmountCents", "state", "county"] as const;

@@ -50,7 +50,7 @@ export async function loanById(ctx: CallerCtx, id: string): Promise<Doc<"newLoan
 /** A loan as screens receive it. */
 export function loanRecord(loan: Doc<"newLoans">) {
   return {
-    ...without(loan, "searchText", "ariveExport", "ariveExportId", "exportedTo"),
+    ...without(loan, "searchText", "ariveExport", "ariveExportId", "exportedTo", "exportDoubts"),
     identifier: formatLoanKey(loan),
   };
 }

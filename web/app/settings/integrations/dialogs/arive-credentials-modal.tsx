@@ -63,17 +63,14 @@ export function AriveCredentialsModal({ connection }: { connection: OrgConnectio
       form={form}
       error={error}
       footer={
-        <form.Subscribe selector={({ values }) => values.address.trim()}>
-          {(address) =>
-            stored && address !== stored.address ? (
-              <AccountQuestion onAnswer={(isOther) => (isOtherAccount.current = isOther)} />
-            ) : (
-              <form.AppForm>
-                <form.SubscribeButton label={connection ? "Save Connection" : "Connect ARIVE"} />
-              </form.AppForm>
-            )
-          }
-        </form.Subscribe>
+        // Another account may have the same address: only its key is another one.
+        stored ? (
+          <AccountQuestion onAnswer={(isOther) => (isOtherAccount.current = isOther)} />
+        ) : (
+          <form.AppForm>
+            <form.SubscribeButton label={connection ? "Save Connection" : "Connect ARIVE"} />
+          </form.AppForm>
+        )
       }
     >
       <form.AppField name="address">
