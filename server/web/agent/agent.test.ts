@@ -131,7 +131,7 @@ interface Heard {
 }
 
 /** In characters. */
-const READS_AT_ONCE = 12_000;
+const READS_AT_ONCE = 14_000;
 
 /** Many models that run on members' own machines read little at once. */
 const refusalOf = (body: Heard): string | undefined =>
@@ -199,6 +199,77 @@ test("a model that makes no sense is told so, and one that never ends is stopped
   await say(sessionId, "Go on");
   const silent = await until(sessionId, "turn.failed", events.length + endless.length);
   expect(silent.at(-1)!.data).toMatchObject({ message: "The AI model gave no answer. Try again." });
+});
+
+test("a model may write names and arguments in its own way", async () => {
+  const heard = await connectModel(
+    call("default_api.list_loans", '{"stage":"Lead","daysWithoutContact":"14","countsOnly":true}'),
+    call("get_my_day:0", "{}"),
+    { content: "Well." },
+  );
+  const sessionId = await open();
+  await say(sessionId, "Whom should I call?");
+  await until(sessionId, "turn.completed");
+  const told = heard.at(-1)!.messages.flatMap(({ role, content }) => (role === "tool" ? [content] : []));
+  expect(told).toEqual([expect.stringMatching(/^\{"total":[1-9]/), expect.stringContaining("openTasks")]);
+});
+
+test("what was said first outlasts long messages and a second summary", async () => {
+  const heard = await connectModel({ content: "Well." });
+  const sessionId = await open();
+  await say(sessionId, "The codeword is alpha. Remember it.");
+  let from = (await until(sessionId, "turn.completed")).length;
+  for (const name of ["Ada", "Leo", "Camila", "Anders"]) {
+    await say(sessionId, `Draft an answer to ${name}: ${"We look for a house. ".repeat(350)}`);
+    from += (await until(sessionId, "turn.completed", from)).length;
+  }
+  const summaries = heard.filter(({ messages }) => messages[0]!.content.startsWith("Sum up"));
+  expect(summaries.length).toBeGreaterThan(1);
+  const [first, second] = summaries.map(({ messages }) => messages[1]!.content);
+  expect(first).toContain("The codeword is alpha. Remember it.");
+  // The first summary said "Well."
+  expect(second).toMatch(/^Member: What we have talked about so far:\n\nWell\./);
+});
+
+test("a chat's requests share their beginning, and each message tells when it was sent", async () => {
+  const heard = await connectModel({ content: "Well." });
+  const sessionId = await open();
+  await say(sessionId, "Hi");
+  const first = (await until(sessionId, "turn.completed")).length;
+  await say(sessionId, "And now?");
+  await until(sessionId, "turn.completed", first);
+  const [one, other] = heard.map(({ messages }) => messages);
+  expect(other!.slice(0, one!.length)).toEqual(one);
+  expect(other!.at(-1)!.content).toMatch(/^And now\?\n\n\(Sent \w+day, \d{4}-\d\d-\d\d, \d\d:\d\d UTC\)$/);
+});
+
+test("a reopened chat tells from when its figures are, also one that an earlier version has begun", async () => {
+  const { sub: userId, activeOrganizationId: organizationId } = decodeJwt(agent.tokens.Nora!);
+  const owner = { userId, organizationId } as Owner;
+  const store = sessionStore(connectBackend({ url: agent.deployment.url, adminKey: "key" }));
+  const heard = await connectModel({ content: "Well." });
+  const goOn = async (sessionId: string) => {
+    const { nextIndex } = (await store.read(owner, sessionId))!;
+    await say(sessionId, "And what about the second one?");
+    await until(sessionId, "turn.completed", nextIndex);
+    return heard.at(-1)!.messages.map(({ content }) => content);
+  };
+  const client = new ConvexHttpClient(agent.deployment.url);
+  client.setAuth(agent.tokens.Nora!);
+  const asked = { paginationOpts: { cursor: null, numItems: 50 }, searchQuery: "Let's go through my pipeline" };
+  const [chat] = (await client.query(api.chats.list, asked)).page;
+  expect((await goOn(chat!.rynSession!.sessionId))[1]).toMatch(/\(Sent \d{4}-\d\d-\d\d, \d\d:\d\d UTC\)/);
+
+  const sessionId = await open();
+  await goOn(sessionId);
+  const { nextIndex: from, context } = (await store.read(owner, sessionId))!;
+  await agent.stop();
+  const messages = context.messages.map((each) => (each.role === "user" ? { ...each, text: "How is LAK-030?" } : each));
+  await store.append(sessionId, { from, events: [], state: { status: "idle", context: { ...context, messages } } });
+  await agent.start();
+  expect((await goOn(sessionId)).at(-1)).toMatch(
+    /\(Sent [^)]+\. What stands above was said until \w+day, [\d-]+, [^)]+\.\)$/,
+  );
 });
 
 test("a chat goes on with another provider's model, each as strict as the real one", async () => {
@@ -373,6 +444,11 @@ test("work ends when the member stops it, or has failed when the service did", a
   await agent.start();
   const failed = await until(sessionId, "turn.failed", next + more.length);
   expect(failed.at(-1)!.data).toMatchObject({ message: "The agent was interrupted. Send your message again." });
+  // The member has read half an answer, and so the model knows it.
+  const heard = await connectModel({ content: "Well." });
+  await say(sessionId, "Go on");
+  await until(sessionId, "turn.completed", next + more.length + failed.length);
+  expect(heard[0]!.messages.at(-2)).toMatchObject({ role: "assistant", content: "Well" });
 });
 
 test("a change that was cut off isn't said to be undone: nobody knows", async () => {

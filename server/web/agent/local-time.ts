@@ -29,6 +29,10 @@ export function momentAt(at: number | Date, timeZone: string | undefined, theirs
   return others.length > 0 ? `${own} (where the borrower is: ${others.join(" or ")})` : own!;
 }
 
+/** With the day of the week, as in "Friday, 2027-01-01, 10:12 EST". */
+export const momentInWords = (at: Date, timeZone: string | undefined): string =>
+  `${localTime(at, timeZone, { weekday: "long" })}, ${momentAt(at, timeZone)}`;
+
 /** By the calendar: last night is a day ago. */
 export function daysSince(at: number, timeZone: string | undefined): number {
   const [day, today] = [at, Date.now()].map((each) => Date.parse(localTime(new Date(each), timeZone)));

@@ -1,4 +1,4 @@
-import { splitOpenLoan } from "@velto/ai/open-loan";
+import { splitSetting } from "@velto/ai/message-setting";
 import { startModelServer } from "@velto/ai/testing/model-server";
 import { afterAll, beforeAll, expect, test, vi } from "vitest";
 import { startAgent, textOf } from "./agent.support";
@@ -43,7 +43,7 @@ function answer({ messages, tools }: Asked) {
   const { role, content } = messages.at(-1)!;
   const words = typeof content === "string" ? content : content.map(({ text }) => text).join("");
   if (role === "tool") return { text: words };
-  const { text, openLoan } = splitOpenLoan(words);
+  const { text, openLoan } = splitSetting(words);
   const loanKey = /[A-Z]{3}-\d+/i.exec(text)?.[0] ?? openLoan;
   return {
     calls: [{ name: choose(text, loanKey !== undefined, tools), input: { ...(loanKey && { loanKey }), ...input } }],
@@ -132,6 +132,12 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
   ["How do I reach Astrid?", "search_loans", /"refuses":"automatic messages and texts: “STOP”"/, { query: "Astrid" }],
   ["What is the e-mail address of Tariq?", "search_loans", /tariq.benhaddou@example.com/, { query: "Tariq" }],
   ["Whose number is 503 555 0152?", "search_loans", /Camila Ortuzar/, { query: "503 555 0152" }],
+  [
+    "Find Camilla",
+    "search_loans",
+    /"loans":\[\],"withSimilarNames":\[\{"loanKey":"LAK-030"/,
+    { query: "Camilla Ortuzar" },
+  ],
   ["Find Achterberg", "search_loans", /LAK-003/, { query: "Achterberg" }],
   ["Who called last on LAK-022?", "get_loan", /Esteban Cordovilla called/],
   ["What did we say on the phone with LAK-030?", "read_calls", /No call of this loan was written down/],
@@ -159,6 +165,12 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
     "list_loan_rate_options",
     /Several products are named so: /,
     { product: "year fixed" },
+  ],
+  [
+    "Would a fixed rate be cheaper for LAK-001?",
+    "list_loan_rate_options",
+    /"toCheck":"The loan is set to an adjustable rate; fixed ones are priced/,
+    { product: "30 Year Fixed" },
   ],
   ["What has changed on LAK-018 lately?", "read_log", /Base Loan Amount: \$512,500 → \$517,500/],
   ["What did we change on LAK-018 on the first day?", "read_log", /Nothing stands in the log/, { to: day(-400) }],
@@ -195,6 +207,17 @@ test.each<[question: string, tool: string, found: RegExp, input?: object, page?:
     "get_loan",
     /"cashToClose":"\$[\d,.]+ from the borrower"/,
   ],
+  [
+    "What do the closing costs of LAK-030 come to?",
+    "get_loan",
+    /"loanCosts":"\$[\d,.]+","otherCosts":"\$[\d,.]+","fees":\["[^"]+: \$/,
+  ],
+  [
+    "Which debts does LAK-030 have?",
+    "get_loan",
+    /"debts":\[\{"name":"[^"]+","kind":"[^"]+","balance":"\$(?!.*accountId)/,
+  ],
+  ["Is LAK-030 conditionally approved?", "get_loan", /"submission":"Conditionally Approved"/],
   ["Which documents of LAK-018 are there?", "get_loan", /documentsOnFile.*Purchase Contract/],
 ])("%s", async (question, tool, found, filled = {}, page = {}) => {
   input = filled;
@@ -213,7 +236,7 @@ test("the model is told who asks, on which day, and which loan is open", async (
   await agent.until(sessionId, "turn.completed", 0, "Caleb");
   const [system, message] = (model.heard.at(-1)!.body as Asked).messages.map(({ content }) => JSON.stringify(content));
   expect(system).toMatch(
-    /You work for Caleb Ostrander, loan officer at Tallowbridge[^,]* \(business hours: Mon–Fri 9:00 AM–5:00 PM, Eastern Time; teams: Lakeside\), and .*Today is \w+day, \d{4}-/,
+    /You work for Caleb Ostrander, loan officer at Tallowbridge[^,]* \(business hours: Mon–Fri 9:00 AM–5:00 PM, Eastern Time; teams: Lakeside\), and .*Today is \w+day, \d{4}-\d\d-\d\d\./,
   );
-  expect(message).toMatch(/Find Achterberg.*loan LAK-030/);
+  expect(message).toMatch(/Find Achterberg.*Sent \w+day, [\d-]+, \d\d:\d\d UTC\. .*loan LAK-030/);
 });

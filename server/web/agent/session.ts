@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
-import { withOpenLoan } from "@velto/ai/open-loan";
+import { splitSetting, withSetting } from "@velto/ai/message-setting";
 import type { AgentInputResponse } from "@velto/agent-chat/events";
 import { Conversation } from "./conversation";
+import { momentInWords } from "./local-time";
 import { chooseModel, readAsker, type Token, type Wishes } from "./member";
 import { AgentRefusal } from "./refusal";
 import { sentenceOf } from "./sentence";
@@ -26,6 +27,8 @@ const INTERRUPTED = "The agent was interrupted. Send your message again.";
 /** The service stopped during the change, which may have been stored or not. */
 const INTERRUPTED_CHANGE =
   "The agent was interrupted in the middle of a change. Check whether it was made before you ask for it again.";
+/** How many of the latest events are searched for the words of an interrupted answer. */
+const RECALLED = 1000;
 const busy = () => new AgentRefusal(409, "busy", "The agent is still working on your last message.");
 
 export const EMPTY: Context = { messages: [], compactions: 0 };
@@ -44,7 +47,9 @@ export class Session {
     this.#begin(async (signal) => {
       await finishSummary(this.#conversation, [], signal);
       const { turn } = this.#conversation.context;
-      if (turn) this.#conversation.endTurn({ failure: turn.isChanging ? INTERRUPTED_CHANGE : INTERRUPTED });
+      if (!turn) return;
+      if (!turn.isChanging) await this.#recallWords(turn.turnId);
+      this.#conversation.endTurn({ failure: turn.isChanging ? INTERRUPTED_CHANGE : INTERRUPTED });
     });
   }
 
@@ -76,6 +81,7 @@ export class Session {
     if (before) return before;
     const backend = this.#conversation.backend();
     const [{ model, reasoning }, asker] = await Promise.all([chooseModel(backend, wishes), readAsker(backend)]);
+    const saidUntil = await this.#saidUntil(timeZone);
     // Waits for a summary that is being made.
     while (this.#work) await this.#work.done;
     const meanwhile = known();
@@ -96,13 +102,31 @@ export class Session {
         ...(timeZone && { timeZone }),
       },
     };
-    this.#conversation.remember({ role: "user", text: withOpenLoan(text, loanKey) });
+    const sentAt = momentInWords(new Date(), timeZone);
+    this.#conversation.remember({ role: "user", text: withSetting(text, { sentAt, openLoan: loanKey, saidUntil }) });
     log.add({ type: "turn.started", data: { turnId } });
     log.add({ type: "message.received", data: { turnId, messageId: `${turnId}-user`, clientMessageId, text } });
     this.#conversation.keep("running");
     this.#begin((signal) => runSteps(this.#conversation, signal));
     await log.stored();
     return turnId;
+  }
+
+  /** The member has read what the agent was saying when the service stopped: "go on" goes on from there. */
+  async #recallWords(turnId: string): Promise<void> {
+    const events = await this.log.read(Math.max(0, this.log.length - RECALLED));
+    const step = events.findLastIndex((event) => event.type === "step.started" && event.data.turnId === turnId);
+    const words = events.slice(step + 1).flatMap((event) => (event.type === "text.delta" ? [event.data.text] : []));
+    const text = words.join("");
+    if (step >= 0 && text.trim()) this.#conversation.remember({ role: "assistant", text, calls: [] });
+  }
+
+  /** When the last turn ended, in a chat whose messages don't tell their own time: it began with an earlier version. */
+  async #saidUntil(timeZone: string | undefined): Promise<string | undefined> {
+    const before = this.#conversation.context.messages.findLast(({ role }) => role === "user");
+    if (!before || !("text" in before) || splitSetting(before.text).sentAt) return undefined;
+    const [last] = await this.log.read(this.log.length - 1);
+    return last?.meta.at && momentInWords(new Date(last.meta.at), timeZone);
   }
 
   async respond(response: AgentInputResponse): Promise<string> {

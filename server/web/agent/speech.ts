@@ -46,7 +46,8 @@ export class Speech {
   #hear({ id, name, input }: ModelCall): void {
     this.calls.push({
       id: `${this.#turnId}-${this.#partIndex}-${this.calls.length}-${id.replace(/[^\w-]/g, "").slice(0, 40)}`,
-      name: name.slice(0, 100),
+      // Some models write "default_api.get_loan" or "get_loan:0".
+      name: name.replace(/^.*\.(?=\w)|:\d+$/g, "").slice(0, 100),
       input: input && (storable(input) as ModelCall["input"]),
     });
   }

@@ -31,6 +31,8 @@ export interface Context {
     requests: OpenRequest[];
     /** What the member has approved is being carried out. */
     isChanging?: boolean;
+    /** How often the conversation was summed up during this turn. */
+    summaries?: number;
     modelId?: string;
     reasoning?: string;
     /** Where the member is. */

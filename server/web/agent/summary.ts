@@ -1,18 +1,25 @@
 import type { ModelMessage } from "@velto/ai/model";
+import { splitSetting, withSetting } from "@velto/ai/message-setting";
 import { withoutThoughts } from "@velto/ai/thoughts";
 import type { Conversation } from "./conversation";
 import { SUMMARY_INSTRUCTIONS } from "./instructions";
 import { chooseModel } from "./member";
+import { TurnFailure } from "./refusal";
 import { whole } from "./storable";
 
 const LONGEST_SUMMARY = 20_000;
+/** A turn that needs more of them reads the same things again and again. */
+const MOST_SUMMARIES = 10;
+export const TOO_MUCH = "That is more than this model can read at once. Ask for fewer loans.";
 
 /** Why work is broken off that the next start goes on with. */
 export const SERVICE_STOPS = "The service stops.";
 
-/** Models expect the two sides to take turns. */
-const asMessages = (summary: string): ModelMessage[] => [
-  { role: "user", text: `What we have talked about so far:\n\n${summary}` },
+const BEGINNING = "What we have talked about so far:";
+
+/** Models expect the two sides to take turns. `sentAt` is the time of the latest message in it. */
+const asMessages = (summary: string, sentAt?: string): ModelMessage[] => [
+  { role: "user", text: withSetting(`${BEGINNING}\n\n${summary}`, { sentAt }) },
   { role: "assistant", text: "Thank you. I'll go on from there.", calls: [] },
 ];
 
@@ -32,6 +39,7 @@ export function openQuestion(messages: ModelMessage[]): ModelMessage[] {
 export async function makeRoom(conversation: Conversation, signal: AbortSignal): Promise<void> {
   const { messages } = conversation.context;
   if (sizeOf(messages) <= conversation.room) return;
+  if ((conversation.context.turn?.summaries ?? 0) >= MOST_SUMMARIES) throw new TurnFailure(TOO_MUCH);
   const open = openQuestion(messages);
   const found = open.filter(({ role }) => role === "tool").length;
   const longest = Math.floor(conversation.room / 2 / Math.max(found, 1));
@@ -59,6 +67,7 @@ export async function sumUp(conversation: Conversation, kept: ModelMessage[], si
     sequence: compactions + 1,
   };
   conversation.wantsSummary = false;
+  if (turn) conversation.changeTurn({ summaries: (turn.summaries ?? 0) + 1 });
   conversation.context = { ...conversation.context, compacting };
   conversation.log.add({ type: "compaction.requested", data: compacting });
   conversation.keep("running");
@@ -73,15 +82,19 @@ export async function finishSummary(
 ): Promise<void> {
   const { compacting, messages } = conversation.context;
   if (!compacting) return;
-  const transcript = whole(transcriptOf(messages).slice(-conversation.room / 2));
   const longest = Math.min(LONGEST_SUMMARY, Math.floor(conversation.room / 5));
   // A rough memory is better than a chat that can't go on, or a summary that never ends for the member who stopped it.
-  const summary = await ask(conversation, transcript, signal).catch(() => transcript);
+  const summary = await ask(conversation, transcriptOf(messages, conversation.room / 2), signal).catch(() =>
+    transcriptOf(messages, longest),
+  );
   if (signal.reason === SERVICE_STOPS) signal.throwIfAborted();
+  const sentAt = messages
+    .flatMap((each) => (each.role === "user" ? (splitSetting(each.text).sentAt ?? []) : []))
+    .at(-1);
   const { compacting: _done, ...context } = conversation.context;
   conversation.context = {
     ...context,
-    messages: [...asMessages(whole(summary.slice(-longest))), ...kept],
+    messages: [...asMessages(shortened(summary, longest), sentAt), ...kept],
     compactions: compacting.sequence,
   };
   conversation.log.add({ type: "compaction.completed", data: compacting });
@@ -103,7 +116,30 @@ async function ask(conversation: Conversation, transcript: string, signal: Abort
   return summary;
 }
 
-const transcriptOf = (messages: ModelMessage[]): string => messages.map(lineOf).join("\n\n");
+/** Leaves out the middle of a text that is too long. */
+const shortened = (text: string, longest: number): string =>
+  text.length <= longest ? text : whole(`${text.slice(0, longest / 2)} … ${text.slice(-longest / 2)}`);
+
+/** The length up to which each text keeps all of it, so that together they fit into the room. */
+function fittingLength(texts: readonly string[], room: number): number {
+  let left = room;
+  for (const [place, { length }] of texts.toSorted((one, other) => one.length - other.length).entries()) {
+    const share = left / (texts.length - place);
+    if (length > share) return Math.floor(share);
+    left -= length;
+  }
+  return Infinity;
+}
+
+/** What was said, in so many characters: long messages lose their middle, and an earlier summary comes first. */
+function transcriptOf(messages: ModelMessage[], room: number): string {
+  const [first = "", ...others] = messages.map(lineOf);
+  const isSummary = first.startsWith(`Member: ${BEGINNING}`);
+  const beginning = isSummary ? shortened(first, room / 2) : "";
+  const lines = isSummary ? others : [first, ...others];
+  const longest = fittingLength(lines, room - beginning.length);
+  return [beginning, ...lines.map((line) => shortened(line, longest))].filter(Boolean).join("\n\n");
+}
 
 function lineOf(message: ModelMessage): string {
   switch (message.role) {
@@ -112,7 +148,7 @@ function lineOf(message: ModelMessage): string {
     case "assistant":
       return `Agent: ${[message.text, ...message.calls.map(({ name, input }) => `${name} ${JSON.stringify(input)}`)].join("\n")}`;
     case "tool":
-      return `${message.name} found: ${message.output.slice(0, 500)}`;
+      return `${message.name} found: ${message.output}`;
     default:
       return message satisfies never;
   }

@@ -7,7 +7,7 @@ import { type Choice, chooseModel } from "./member";
 import { AgentRefusal, TurnFailure } from "./refusal";
 import { Speech } from "./speech";
 import type { OpenRequest } from "./store";
-import { makeRoom, openQuestion, sizeOf, sumUp } from "./summary";
+import { makeRoom, openQuestion, sizeOf, sumUp, TOO_MUCH } from "./summary";
 import { tools } from "./tools/tools";
 
 const MOST_STEPS = 30;
@@ -22,8 +22,9 @@ const ALWAYS_SENT = JSON.stringify(TOOLS).length + instructions({ now: new Date(
 /** Goes on until the model has answered, or the member has to. */
 export async function runSteps(conversation: Conversation, signal: AbortSignal): Promise<void> {
   for (;;) {
-    const { turnId, stepIndex, modelId, reasoning } = conversation.turn;
-    if (stepIndex >= MOST_STEPS) throw new TurnFailure(`The agent came to no end within ${MOST_STEPS} steps.`);
+    const { turnId, stepIndex, modelId, reasoning, summaries = 0 } = conversation.turn;
+    if (stepIndex >= MOST_STEPS)
+      throw new TurnFailure(summaries > 1 ? TOO_MUCH : `The agent came to no end within ${MOST_STEPS} steps.`);
     conversation.log.add({ type: "step.started", data: { turnId, stepIndex } });
     const choice = await chooseModel(conversation.backend(), { modelId, reasoning });
     conversation.learnRoom(choice.model.connect().contextTokens, ALWAYS_SENT);

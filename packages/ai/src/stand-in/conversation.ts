@@ -1,5 +1,5 @@
 import type { ModelMessage } from "../model";
-import { splitOpenLoan } from "../open-loan";
+import { splitSetting } from "../message-setting";
 
 export interface Result {
   name: string;
@@ -29,7 +29,7 @@ export function turnOf(messages: ModelMessage[], instructions = ""): Turn {
   const start = messages.findLastIndex(({ role }) => role === "user");
   const last = messages[start];
   // Leaves out the open loan, whose borrower's name isn't one of the member's words.
-  const said = splitOpenLoan(last?.role === "user" ? last.text : "");
+  const said = splitSetting(last?.role === "user" ? last.text : "");
   const text = said.text.replace(LOAN_LINK, "$1");
   const named = keysIn(text)[0] ?? (MEANS_OPEN.test(text) ? said.openLoan : undefined);
   const before = messages.slice(0, Math.max(start, 0)).flatMap((message) => keysIn(JSON.stringify(message)));

@@ -127,6 +127,7 @@ const PROTOCOLS: Record<Speech, Protocol> = {
       "stream",
       "output_config",
       "thinking",
+      "cache_control",
     ],
     read: ({ messages }) =>
       list(messages).flatMap(({ role, content }: Sent): Item[] => {

@@ -1,5 +1,6 @@
 import { eventId } from "@velto/agent-chat/event-order";
 import type { AgentChatEvent, AgentHappening } from "@velto/agent-chat/events";
+import { withSetting } from "@velto/ai/message-setting";
 import type { ModelMessage } from "@velto/ai/model";
 import { LOAN_STAGE_LABELS } from "@velto/loan/loan-lifecycle";
 import type { Id } from "../_generated/dataModel";
@@ -96,7 +97,8 @@ class Story {
     this.#add({ type: "turn.started", data: { turnId } });
     const message = { messageId: `${turnId}-user`, clientMessageId: `${turnId}-sent`, text: ask };
     this.#add({ type: "message.received", data: { turnId, ...message } });
-    this.messages.push({ role: "user", text: ask });
+    const sentAt = `${new Date(this.#at).toISOString().slice(0, 16).replace("T", ", ")} UTC`;
+    this.messages.push({ role: "user", text: withSetting(ask, { sentAt }) });
     this.#add({ type: "step.started", data: { turnId, stepIndex: 0 } });
     if (thought) this.#add(words("reasoning.delta", 0, thought), 2);
     if (calls.length > 0) await this.#call(ctx, member, turnId, calls);

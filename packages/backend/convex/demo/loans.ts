@@ -129,32 +129,34 @@ async function keepLead(
   });
 }
 
-/** The stages that the loan passed on its way, evenly spread, and a few edits. */
+/** The stages that the loan passed on its way to the present one, evenly spread, and a few edits. */
 async function tellHistory(
   ctx: MutationCtx,
   created: CreatedLoan,
   loan: DemoLoan,
   officer: Doc<"organizationMemberships">,
-  { receivedAt, updatedAt }: { receivedAt: number; updatedAt: number },
+  { receivedAt, updatedAt, stageSince }: { receivedAt: number; updatedAt: number; stageSince: number },
 ): Promise<void> {
   const passed = LOAN_STAGES.slice(0, LOAN_STAGES.indexOf(loan.stage) + 1);
   const actor = { kind: "member" as const, membershipId: officer._id };
-  const step = (updatedAt - receivedAt) / (passed.length + 3);
-  const tell = (position: number, actionText: string, path: string, before: string | undefined, after: string) =>
+  const tell = (at: number, actionText: string, path: string, before: string | undefined, after: string) =>
     recordActivity(ctx, {
       loan: created,
       actor,
       actionText,
       event: { kind: "fieldsChanged", changes: [{ path: [path], before, after }] },
-      happenedAt: Math.round(receivedAt + step * position),
+      happenedAt: Math.round(at),
     });
   for (const [index, stage] of passed.entries()) {
     const before = passed[index - 1];
-    if (before) await tell(index, "changed the stage", "stage", LOAN_STAGE_LABELS[before], LOAN_STAGE_LABELS[stage]);
+    const at = receivedAt + ((stageSince - receivedAt) * index) / (passed.length - 1);
+    if (before) await tell(at, "changed the stage", "stage", LOAN_STAGE_LABELS[before], LOAN_STAGE_LABELS[stage]);
   }
-  await tell(passed.length, "changed the property", "estimatedValue", undefined, dollars(loan.value));
-  await tell(passed.length + 1, "changed the terms", "baseLoanAmount", dollars(loan.loan - 5000), dollars(loan.loan));
-  await tell(passed.length + 2, "changed the terms", "noteRatePercent", `${loan.rate + 0.125}%`, `${loan.rate}%`);
+  const edited = (place: number) =>
+    receivedAt + ((updatedAt - receivedAt) * (passed.length + place)) / (passed.length + 3);
+  await tell(edited(0), "changed the property", "estimatedValue", undefined, dollars(loan.value));
+  await tell(edited(1), "changed the terms", "baseLoanAmount", dollars(loan.loan - 5000), dollars(loan.loan));
+  await tell(edited(2), "changed the terms", "noteRatePercent", `${loan.rate + 0.125}%`, `${loan.rate}%`);
 }
 
 const dollars = (amount: number) => `$${amount.toLocaleString(LOCALE)}`;

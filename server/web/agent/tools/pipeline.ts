@@ -15,6 +15,7 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import * as z from "zod/mini";
 import { daysAgo, daysSince, localTime } from "../local-time";
 import { dollars } from "./loans";
+import { isNearlyNamed } from "./misspelt";
 import { readRefusals } from "./refusals";
 import { date, tool, type ToolContext, ToolError } from "./tool";
 
@@ -91,7 +92,16 @@ const searchLoans = tool({
       paginationOpts: { cursor: null, numItems: FOUND },
     });
     const loanIds = page.map(({ _id }) => _id);
-    return { result: { hasMore: !isDone, loans: await rowsOf(backend, loanIds, timeZone) } };
+    if (loanIds.length > 0 || !/\p{L}/u.test(query))
+      return { result: { hasMore: !isDone, loans: await rowsOf(backend, loanIds, timeZone) } };
+    const open = await readPipeline(backend, { isMine: false, state: "active" });
+    const alike = open.loans.filter(({ borrower }) => isNearlyNamed(borrower, query)).slice(0, FOUND);
+    const rows = rowsOf(
+      backend,
+      alike.map(({ _id }) => _id),
+      timeZone,
+    );
+    return { result: { loans: [], ...(alike.length > 0 && { withSimilarNames: await rows }) } };
   },
 });
 

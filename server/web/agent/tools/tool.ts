@@ -1,5 +1,5 @@
 import type { ModelTool } from "@velto/ai/model";
-import { plainSchema } from "@velto/ai/plain-schema";
+import { type PlainSchema, plainSchema } from "@velto/ai/plain-schema";
 import { isCalendarDate } from "@velto/utils/calendar-date";
 import type { ConvexHttpClient } from "convex/browser";
 import { type FunctionArgs, type FunctionReference, getFunctionName, makeFunctionReference } from "convex/server";
@@ -59,7 +59,7 @@ export function tool<Shape extends z.core.$ZodShape>({ name, description, input,
   return {
     model: { name, description, parameters },
     begin: async (given, context) => {
-      const read = schema.safeParse(withoutEmpty(given, parameters.required));
+      const read = schema.safeParse(asAsked(withoutEmpty(given, parameters.required), parameters.properties));
       if (!read.success) throw new ToolError(`Wrong arguments: ${z.prettifyError(read.error)}`);
       return begin(read.data, context);
     },
@@ -79,6 +79,22 @@ const withoutEmpty = (given: unknown, required: string[]): unknown =>
         ),
       )
     : given;
+
+/** Some models write numbers as texts, and choices as they are shown: "14" for 14, "Lead" for "lead". */
+function asAsked(given: unknown, properties: PlainSchema["properties"]): unknown {
+  if (typeof given !== "object" || given === null) return given;
+  const read = (name: string, value: unknown) => {
+    const { type, enum: choices }: { type?: string; enum?: unknown[] } = properties[name] ?? {};
+    if (typeof value !== "string") return value;
+    if (type === "number" || type === "integer") return /^\s*-?\d+(?:\.\d+)?\s*$/.test(value) ? Number(value) : value;
+    const plain = (text: unknown) =>
+      String(text)
+        .toLowerCase()
+        .replaceAll(/[^a-z\d]/g, "");
+    return choices?.find((choice) => plain(choice) === plain(value)) ?? value;
+  };
+  return Object.fromEntries(Object.entries(given).map(([name, value]) => [name, read(name, value)]));
+}
 
 type Mutation = FunctionReference<"mutation">;
 

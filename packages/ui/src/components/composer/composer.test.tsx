@@ -196,6 +196,13 @@ it("sends with Enter, unless there is nothing to send, and leaves formats and th
   expect(reached).not.toHaveBeenCalledWith(false);
 });
 
+it("keeps words apart that are typed after Enter while nothing may be sent", async () => {
+  const onSubmit = vi.fn();
+  const { text, type } = await open({ onSubmit, submitDisabled: true });
+  await type("and then{Enter}{Enter}second line");
+  expect([text(), onSubmit.mock.calls]).toEqual(["and then second line", []]);
+});
+
 it("moves its actions below the text when that needs a second line, and back", async () => {
   const { type, box } = await open();
   const isTall = () => box.element().closest("form")!.hasAttribute("data-multiline");

@@ -141,6 +141,8 @@ export function useComposerEditor<Item extends ComposerItem = ComposerItem>(opti
       submitOnEnter === "always" || (submitOnEnter === "desktop" && window.matchMedia("(pointer: fine)").matches);
     if (!sends) return;
     event.preventDefault();
+    // The message waits until an answer is written; meanwhile the next words mustn't stick to the last ones.
+    if (submitDisabled && !isTextarea && /\S$/.test(content)) engine.insert("insertText", " ");
     submit();
   };
   const copy = (event: ClipboardEvent) => {
