@@ -14,7 +14,7 @@ export interface Backend {
   /** Sends the report in its order, as soon as the backend can be reached. */
   tell<Name extends ReportName>(name: Name, ask: Ask<Name>): void;
   /** Stores a finished recording, in the same order as the reports. */
-  keep(recording: { voiceCallId: string; kind: "recording" | "voicemail"; sound: Buffer }): void;
+  keep(recording: { voiceCallId: string; kind: "recording" | "voicemail"; sound: Buffer; startedAt?: number }): void;
   /** Completes when every report has arrived or was given up. */
   settled(): Promise<void>;
 }
@@ -64,8 +64,9 @@ export function connectBackend(url: string, key: string, isStopping: () => boole
   return {
     ask: async (name, ask) => (await post(name, "application/json", JSON.stringify(ask))) as never,
     tell: (name, ask) => inOrder(() => post(name, "application/json", JSON.stringify(ask))),
-    keep: ({ voiceCallId, kind, sound }) => {
-      const query = new URLSearchParams({ voiceCallId, kind, id: crypto.randomUUID() }).toString();
+    keep: ({ voiceCallId, kind, sound, startedAt }) => {
+      const began = startedAt !== undefined && { startedAt: String(startedAt) };
+      const query = new URLSearchParams({ voiceCallId, kind, id: crypto.randomUUID(), ...began }).toString();
       inOrder(() => post(`recordingReady?${query}`, "audio/wav", sound as Buffer<ArrayBuffer>));
     },
     settled: () => last,

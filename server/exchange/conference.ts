@@ -89,14 +89,19 @@ export class Conference {
   private beginTalk(): void {
     this.silenceRingback();
     this.hasTalked = true;
-    if (!this.options.isRecorded) return;
+    if (!this.options.isRecorded || !this.hasOutsider()) return;
     // Beeps again for each person who joins later, so that nobody is recorded without being told.
     const beep = signal(BEEP_MS, () => this.room.remove(beep));
     this.room.add(beep);
-    this.recording ??= recorder((sound) =>
-      this.options.backend.keep({ voiceCallId: this.id, kind: "recording", sound }),
+    this.recording ??= recorder((sound, startedAt) =>
+      this.options.backend.keep({ voiceCallId: this.id, kind: "recording", sound, startedAt }),
     );
     this.room.recorder = this.recording.hear;
+  }
+
+  /** Members aren't recorded among themselves. */
+  private hasOutsider(): boolean {
+    return [...this.participants.values()].some(({ party, isMember }) => party && !isMember);
   }
 
   /** What a caller hears until somebody answers. */
@@ -135,13 +140,21 @@ export class Conference {
       label,
       wasConnected ? { left: true } : { status: "failed", outcome: status, ...(failureReason && { failureReason }) },
     );
+    if (!this.hasOutsider()) this.room.recorder = undefined;
     const isOver = this.has(this.options.owner) ? this.participants.size === 1 : !this.isTakenOver();
-    if (isOver) this.end(this.hasTalked ? "completed" : status);
+    if (isOver) return this.end(this.hasTalked ? "completed" : status);
+    if (this.isWaiting() && !this.ringback) this.playRingback();
   }
 
   private isTakenOver(): boolean {
     const present = [...this.participants.values()].filter(({ party }) => party);
-    return present.length > 1 && present.some(({ isMember }) => isMember);
+    return (present.length > 1 && present.some(({ isMember }) => isMember)) || this.isWaiting();
+  }
+
+  /** The member has left, and the outside party hears a colleague's telephone ring. */
+  private isWaiting(): boolean {
+    const colleagues = [...this.participants.values()].filter(({ isMember }) => isMember);
+    return colleagues.length > 0 && colleagues.every(({ party }) => !party) && this.hasOutsider();
   }
 
   /** Removes the participant without hanging up. */

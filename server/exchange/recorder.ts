@@ -9,14 +9,16 @@ export interface Recorder {
   end: () => void;
 }
 
-export function recorder(keep: (sound: Buffer) => void): Recorder {
+export function recorder(keep: (sound: Buffer, startedAt: number) => void): Recorder {
   let frames: Frame[] = [];
+  let startedAt = 0;
   const end = () => {
-    if (frames.length > 0) keep(encodeWav(frames));
+    if (frames.length > 0) keep(encodeWav(frames), startedAt);
     frames = [];
   };
   return {
     hear: (frame) => {
+      if (frames.length === 0) startedAt = Date.now();
       frames.push(frame);
       if (frames.length === PART_FRAMES) end();
     },

@@ -303,7 +303,7 @@ export class Switchboard implements LineEvents {
     onAnswered?: () => void,
   ): void {
     let stop = () => undefined as void;
-    conference.expect(label, { hangUp: () => stop() });
+    conference.expect(label, { hangUp: () => stop(), isMember: true });
     stop = this.rings.start(
       {
         ...numbers,

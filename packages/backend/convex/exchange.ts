@@ -40,7 +40,7 @@ export const report = httpAction(async (ctx, request) => {
   const name = url.pathname.split("/").at(-1) ?? "";
   try {
     if (name === "recordingReady") {
-      const { voiceCallId = "", id = "", kind } = Object.fromEntries(url.searchParams);
+      const { voiceCallId = "", id = "", kind, startedAt } = Object.fromEntries(url.searchParams);
       const sound = await request.blob();
       const storageId = await ctx.storage.store(new Blob([sound], { type: "audio/wav" }));
       await ctx.runMutation(internal.telephony.recordingReady, {
@@ -49,6 +49,7 @@ export const report = httpAction(async (ctx, request) => {
         kind: kind === "voicemail" ? kind : "recording",
         storageId,
         size: sound.size,
+        ...(startedAt && { startedAt: Number(startedAt) }),
       });
       return Response.json(null);
     }

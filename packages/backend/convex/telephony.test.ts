@@ -58,7 +58,7 @@ async function open() {
     backend.mutation(internal.telephony.participantChanged, { voiceCallId, label, at: 5000, ...rest });
   const settle = () => backend.finishAllScheduledFunctions(() => vi.runAllTimers());
   const info = async (id: string, name = "Nora") => company.as(name).query(api.voiceCalls.getCallInfo, { id });
-  return { backend, company, members, loanId, nora, start, change, settle, info };
+  return { backend, company, members, orgId, loanId, nora, start, change, settle, info };
 }
 
 test("a call to a borrower dials the number of its record, whatever the device says", async () => {
@@ -352,10 +352,109 @@ test("a colleague whom a call was to be handed to has missed it, unless they dec
   await invite("r3");
   const labels = (await nora.query(api.voiceCallParticipants.list, { id })).map(({ label }) => label);
   expect(labels, "each stands there once").toEqual(["caller", "callee", "invite:r3"]);
-  // Nora hangs up while it still rings.
+  // Nora hangs up while it still rings: the borrower waits for as long.
+  const status = async () => (await backend.run((ctx) => ctx.db.get(id)))!.status;
   await change(id, "caller", { left: true });
-  expect(await missed()).toEqual([[name, 2]]);
-  expect((await backend.run((ctx) => ctx.db.get(id)))!.status).toBe("completed");
+  expect([await status(), await missed()]).toEqual(["connected", [[name, 1]]]);
+  await change(id, "invite:r3", { status: "failed", outcome: "no_answer", failureReason: "No Answer" });
+  expect([await status(), await missed()]).toEqual(["completed", [[name, 2]]]);
+});
+
+/** A telephone sound file in which each second has a number of its own. */
+function countedSeconds(seconds: number): Blob {
+  const header = new DataView(new ArrayBuffer(44));
+  header.setUint32(28, 16_000, true);
+  header.setUint16(32, 2, true);
+  const sound = Uint8Array.from({ length: seconds * 16_000 }, (_, at) => Math.floor(at / 16_000));
+  return new Blob([header.buffer, sound], { type: "audio/wav" });
+}
+
+test("colleagues on one call each keep what was said while they were on it, and all of it only with the loan", async () => {
+  const { backend, company, members, orgId, loanId, nora, change, settle, info, start } = await open();
+  await backend.run((ctx) =>
+    ctx.db.insert("automationSettings", {
+      ...{ orgId, realtimeTranscriptionEnabled: true, postCallTranscriptionEnabled: false, propertyTaxEnabled: false },
+      ...{ propertyTaxTrigger: "qualifying_credit", sequenceReplyHandlingEnabled: false },
+    }),
+  );
+  const second = (count: number) => ({ at: count * 1000 });
+  const say = (label: string, text: string) =>
+    backend.mutation(internal.transcripts.heard, { voiceCallId: id, label, text });
+  const id = await nora.mutation(api.voiceCalls.insertOutbound, { loanId });
+  await start(id);
+  for (const label of ["caller", "callee"]) await change(id, label, { status: "connected", ...second(10) });
+  await say("callee", "I earn 9,000.");
+  const ask = (name: string) => {
+    const participants = [{ requestId: name, target: { membershipId: members[name]! } }];
+    return nora.mutation(api.voiceCallParticipants.invite, { voiceCallId: id, participants });
+  };
+  // Caleb looks in for a moment, Priya takes the call over while Nora's line is gone already.
+  await ask("Caleb");
+  await change(id, "invite:Caleb", { status: "connected", ...second(13) });
+  expect((await info(id, "Caleb"))!.voiceCall.transcription).toBeUndefined();
+  await say("callee", "Who is Caleb?");
+  await change(id, "invite:Caleb", { left: true, ...second(15) });
+  await ask("Priya");
+  await change(id, "caller", { left: true, ...second(16) });
+  await change(id, "invite:Priya", { status: "connected", ...second(17) });
+  await say("callee", "Hello, Priya.");
+  await change(id, "callee", { held: true, ...second(18) });
+  await change(id, "callee", { held: false, ...second(28) });
+  await change(id, "callee", { left: true, ...second(30) });
+
+  const sound = countedSeconds(10);
+  const storageId = await backend.run((ctx) => ctx.storage.store(sound));
+  const recording = { voiceCallId: id, id: "whole", kind: "recording" as const, storageId, size: sound.size };
+  await backend.mutation(internal.telephony.recordingReady, { ...recording, startedAt: 10_000 });
+  await settle();
+  const heard = async (name: string) => {
+    const list = { paginationOpts: { cursor: null, numItems: 5 } };
+    const { page } = await company.as(name).query(api.voiceCalls.list, list);
+    const { voiceCall, recordingUrl = "" } = (await info(page[0]!._id, name))!;
+    const key = new URL(recordingUrl).pathname.split("/").at(-1)!;
+    const seconds = await backend.run(async (ctx) => {
+      const file = await ctx.db
+        .query("files")
+        .filter((q) => q.eq(q.field("key"), key))
+        .first();
+      const sound = await (await ctx.storage.get(file!.storageId!))!.arrayBuffer();
+      return [...new Set(new Uint8Array(sound, 44))];
+    });
+    return [page.length, seconds, voiceCall.transcription];
+  };
+  const words = ["I earn 9,000.", "Who is Caleb?", "Hello, Priya."].map((text) => `Ada Thornquist: ${text}`);
+  expect(await heard("Nora")).toEqual([1, [0, 1, 2, 3, 4, 5, 6, 7, 8, 9], words.join("\n")]);
+  expect(await heard("Caleb")).toEqual([1, [3, 4], words[1]]);
+  expect(await heard("Priya")).toEqual([1, [7, 8, 9], words[2]]);
+  const { page } = await nora.query(api.loanActivities.list, {
+    loanKey: "COM-001",
+    paginationOpts: { cursor: null, numItems: 5 },
+  });
+  expect(page.map(({ actionText }) => actionText)).toContain(
+    "called Ada Thornquist, joined by Caleb, handed on to Priya · Answered",
+  );
+});
+
+test("who calls a borrower back is on their loan, and its officer needn't call too", async () => {
+  const { backend, company, nora, loanId, start, change, info, settle } = await open();
+  const { voiceCallId } = (await backend.mutation(internal.telephony.callArrived, {
+    from: BORROWER,
+    to: CALEB,
+    at: 1,
+  }))!;
+  await backend.mutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "missed", at: 2 });
+  const unread = async () => {
+    const { page } = await nora.query(api.notificationEvents.list, { paginationOpts: { cursor: null, numItems: 5 } });
+    return page.filter(({ kind, readAt }) => kind === "missedCall" && !readAt).length;
+  };
+  expect(await unread()).toBe(1);
+  const id = await company.as("Caleb").mutation(api.voiceCalls.insertOutbound, {});
+  await start(id, "Caleb", BORROWER);
+  await change(id, "callee", { status: "connected" });
+  await change(id, "callee", { left: true });
+  await settle();
+  expect(await info(id, "Caleb")).toMatchObject({ displayName: "Ada Thornquist", voiceCall: { loanId } });
+  expect(await unread()).toBe(0);
 });
 
 test("strangers aren't left alone on a call", async () => {

@@ -4,7 +4,9 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { handleReply } from "./lib/engagement/replies";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
-import { participantByLabel } from "./lib/calls/participants";
+import { hasOutsider } from "./lib/calls/outcome";
+import { callParticipantsOf, participantByLabel } from "./lib/calls/participants";
+import { partsOf } from "./lib/calls/parts";
 import { automationOf, NO_AUTOMATION, recordsCalls } from "./lib/organization/automation";
 import { tellTaskOfWords } from "./lib/tasks";
 import { cutText } from "./lib/text";
@@ -41,10 +43,18 @@ export const heard = internalMutation({
     if (!call?.connectedAt || !text.trim()) return;
     const isWrittenDown = call.status === "completed" && call.recordings.some((each) => each.text);
     if (isWrittenDown || !(await automationOf(ctx, call.orgId)).realtimeTranscriptionEnabled) return;
+    // What colleagues say among themselves isn't for the loan's log.
+    const present = await callParticipantsOf(ctx, call._id);
+    if (present.length > 0 && !hasOutsider(present)) return;
     const name = await speakerOn(ctx, call, label);
     const line = name ? `${name}: ${text.trim()}` : text.trim();
     const transcription = [call.transcription, line].filter(Boolean).join("\n");
-    if (transcription.length <= LONGEST_TRANSCRIPT) await ctx.db.patch(call._id, { transcription });
+    if (transcription.length > LONGEST_TRANSCRIPT) return;
+    await ctx.db.patch(call._id, { transcription });
+    // The last words also belong to the colleagues who were still on the call.
+    const parts = call.status === "completed" ? await partsOf(ctx, call._id) : [];
+    for (const part of parts.filter(({ endedAt }) => endedAt === call.endedAt))
+      await ctx.db.patch(part._id, { transcription: [part.transcription, line].filter(Boolean).join("\n") });
   },
 });
 

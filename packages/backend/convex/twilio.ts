@@ -227,11 +227,12 @@ const takeMessage = ({ voiceCallId = "", greetingUrl = "" }: Fields): string =>
 /** The company reports a recording only once: one that can't be fetched now is asked for again later. */
 async function keepRecording(
   ctx: ActionCtx,
-  { voiceCallId = "", kind: told, RecordingSid: id = "", RecordingUrl = "" }: Fields,
+  { voiceCallId = "", kind: told, RecordingSid: id = "", RecordingUrl = "", RecordingStartTime = "" }: Fields,
 ) {
   const kind = told === "voicemail" ? ("voicemail" as const) : ("recording" as const);
   // Speech services take some 25 MB: half an hour of the uncompressed kind.
-  const recording = { voiceCallId, id, kind, url: `${RecordingUrl}.mp3`, tries: 0 };
+  const startedAt = Date.parse(RecordingStartTime) || undefined;
+  const recording = { voiceCallId, id, kind, url: `${RecordingUrl}.mp3`, tries: 0, ...(startedAt && { startedAt }) };
   await ctx.runAction(internal.telephonyWishes.fetchRecording, recording);
 }
 

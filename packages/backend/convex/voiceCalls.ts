@@ -9,9 +9,10 @@ import { visibleCall } from "./lib/calls/participants";
 import { insertOutboundCall } from "./lib/calls/outbound";
 import { messageToLeave } from "./lib/calls/recordings";
 import { loanOnCall, personOnCall } from "./lib/calls/parties";
+import { isWhollyTheirs } from "./lib/calls/parts";
 import { fail } from "./lib/errors";
 import { fileUrl } from "./lib/files/files";
-import { memberMutation, memberQuery, type MemberMutationCtx } from "./lib/functions";
+import { memberMutation, memberQuery, type MemberMutationCtx, type MemberQueryCtx } from "./lib/functions";
 import { canOpenLoan, loanById } from "./lib/loan/loanAccess";
 import { primaryBorrowerOf } from "./lib/loan/loanPeople";
 import { onePage } from "./lib/paging";
@@ -28,6 +29,7 @@ export const list = memberQuery({
       .query("phoneCalls")
       .withIndex("by_membershipId", (q) => q.eq("membershipId", ctx.caller.membership._id))
       .order("desc")
+      .filter((q) => q.neq(q.field("isInParts"), true))
       .paginate(paginationOpts);
     // Most of a day's calls are with few people, and a number may stand on hundreds of loans: look each one up once.
     const people = new Map<string, ReturnType<typeof personOnCall>>();
@@ -68,13 +70,18 @@ export const getCallInfo = memberQuery({
       isOpen && loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
       isOpen && loan.activeScenarioId ? ctx.db.get(loan.activeScenarioId) : null,
     ]);
-    const recording = call.recordings[0]?.storageKey ?? call.voicemailKey;
     const isOwner = call.membershipId === ctx.caller.membership._id;
+    const heard = await heardBy(ctx, call, isOpen && call.loanId !== undefined);
+    const recording = heard?.recordings[0]?.storageKey ?? heard?.voicemailKey;
     const { personKey, ...person } = await personOnCall(ctx, call);
     // A member who was invited onto the call also talks with its owner.
     const displayName = isOwner ? person.displayName : await nameForInvited(ctx, { ...call, ...person });
     return {
-      voiceCall: { ...without(call, "recordings", "providerCallId", "voicemailKey"), displayName },
+      voiceCall: {
+        ...without(call, "recordings", "providerCallId", "voicemailKey", "transcription"),
+        ...(heard?.transcription && { transcription: heard.transcription }),
+        displayName,
+      },
       displayName: displayName ?? "",
       personKey,
       loanKey: isOpen ? formatLoanKey(loan) : "",
@@ -97,6 +104,21 @@ export const getCallInfo = memberQuery({
     };
   },
 });
+
+/**
+ * The record with what the member may hear and read of a call. Colleagues get what was said while they were on it, and
+ * all of it only if they may open its loan.
+ */
+async function heardBy(
+  ctx: MemberQueryCtx,
+  call: Doc<"phoneCalls">,
+  hasLoan: boolean,
+): Promise<Doc<"phoneCalls"> | null> {
+  const own = ctx.caller.membership._id;
+  const whole = call.partOf ? await ctx.db.get(call.partOf) : call;
+  if (whole && (hasLoan || isWhollyTheirs(whole, own))) return whole;
+  return call.partOf ? call : null;
+}
 
 /** Creates the record of a call that the member's device places next. Without a loan the device brings the number. */
 export const insertOutbound = memberMutation({

@@ -9,7 +9,6 @@ import { useQuery } from "@/lib/data/queries";
 import { queryClient } from "@/lib/data/query-client";
 import { desktop } from "@/lib/desktop";
 import { PageHabits } from "@/lib/habits/member-habits";
-import { awaitedColleague } from "@/lib/voice/awaited-colleague";
 import type { CallState } from "../../main/preload/desktop-types";
 import { CallWindow } from "./call-window";
 
@@ -38,12 +37,8 @@ export function App() {
 
 function CallDetails({ state }: { state: CallState }) {
   const { voiceCallId, loanKey } = state.call;
-  const args = voiceCallId ? { id: voiceCallId } : "skip";
-  const info = useQuery(api.voiceCalls.getCallInfo, args);
-  const awaited = awaitedColleague(useQuery(api.voiceCallParticipants.list, args));
-  return (
-    <CallWindow state={state} displayName={info?.displayName} loanKey={info?.loanKey || loanKey} awaited={awaited} />
-  );
+  const info = useQuery(api.voiceCalls.getCallInfo, voiceCallId ? { id: voiceCallId } : "skip");
+  return <CallWindow state={state} displayName={info?.displayName} loanKey={info?.loanKey || loanKey} />;
 }
 
 function useCallState(): { state: CallState | undefined; failure: string } {

@@ -19,19 +19,16 @@ interface CallWindowProps {
   state: CallState;
   displayName?: string | undefined;
   loanKey?: string | undefined;
-  /** The colleague for whom it rings, and without whom the other side would be cut off. */
-  awaited?: string | undefined;
 }
 
 /** Who is on the line, with the one button that matters now. */
-export function CallWindow({ state, displayName, loanKey, awaited }: CallWindowProps) {
+export function CallWindow({ state, displayName, loanKey }: CallWindowProps) {
   const [now, setNow] = useState(Date.now);
   useInterval(() => setNow(Date.now()), state.startedAt === null ? null : 1000);
   const [problem, setProblem] = useState("");
   const [wasAnswered, setWasAnswered] = useState(false);
   if (state.call.status === "connecting" && !wasAnswered) setWasAnswered(true);
   const [isBusy, setIsBusy] = useState(false);
-  const [askedAbout, setAskedAbout] = useState<string>();
   const request = useBridge();
   const isAnswer = isIncoming(state.call);
   // Answering failed for want of a microphone, so the call rings again. The workspace says more about it, but may be
@@ -43,10 +40,6 @@ export function CallWindow({ state, displayName, loanKey, awaited }: CallWindowP
     // The member's next Enter or space may be meant for a note, and by then this button hangs up.
     if (isAnswer) currentTarget.blur();
     setProblem("");
-    if (awaited && askedAbout !== awaited) {
-      setAskedAbout(awaited);
-      return setProblem(`${awaited} hasn't answered. Press again to end it.`);
-    }
     setIsBusy(true);
     try {
       const result = await decodeResult(await request({ id: state.call.id, type: isAnswer ? "accept" : "hangup" }));

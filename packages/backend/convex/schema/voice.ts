@@ -83,12 +83,19 @@ export const voiceTables = {
      * part.
      */
     handedOnBy: v.optional(v.array(vMembershipId)),
+    /** The whole call, of which this record has one member's part. */
+    partOf: v.optional(v.id("phoneCalls")),
+    /** Each member who was on the call has a record of their part, so lists leave out the whole. */
+    isInParts: v.optional(v.boolean()),
+    /** When the recording paused: its parts are found by the clock. */
+    pauses: v.optional(v.array(v.object({ from: v.number(), to: v.optional(v.number()) }))),
     pendingDialId: v.optional(v.id("pendingDials")),
     recordings: v.array(
       v.object({
         id: v.string(),
         storageKey: v.string(),
         status: v.string(),
+        startedAt: v.optional(v.number()),
         /** The transcript, once there is one. */
         text: v.optional(v.string()),
       }),
@@ -98,6 +105,7 @@ export const voiceTables = {
   })
     .index("by_membershipId", ["membershipId"])
     .index("by_loanId", ["loanId"])
+    .index("by_partOf", ["partOf"])
     .index("by_status_startedAt", ["status", "startedAt"]),
 
   phoneCallParticipants: defineTable({
@@ -111,6 +119,8 @@ export const voiceTables = {
     status: literals("ringing", "connected", "failed"),
     failureReason: v.optional(v.string()),
     joinedAt: v.optional(v.number()),
+    /** How much of the call's text was written before a colleague joined. */
+    textBefore: v.optional(v.number()),
     /** The telephone company has put the participant's line on the call, which it may do while it rings. */
     isInRoom: v.optional(v.boolean()),
     held: v.boolean(),

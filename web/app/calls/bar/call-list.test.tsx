@@ -59,6 +59,13 @@ test("one panel serves all calls but those that ring, and goes with its call", a
   become({ calls: { 1: camila } });
   await expect.element(panel).not.toBeInTheDocument();
   await expect.element(trigger("Camila")).toHaveFocus();
+
+  await userEvent.hover(trigger("Camila"));
+  await userEvent.click(panel.getByRole("button", { name: "End Call" }));
+  become({ calls: { 2: ruth } });
+  await expect.element(panel).not.toBeInTheDocument();
+  await userEvent.hover(trigger("Ruth"));
+  await expect.element(panel).toHaveAccessibleName("Ruth");
 });
 
 test("a refused invitation comes back with its guests and the reason", async () => {

@@ -25,6 +25,8 @@ export function CallList() {
   // A call that has just ended stays readable while its panel fades.
   const [shown, setShown] = useState(call);
   if (call && call !== shown) setShown(call);
+  // The call has ended: pointing at the next one opens its panel again.
+  if (!call && isUsed) setIsUsed(false);
 
   const change = (open: boolean, details: ChangeDetails) => {
     const asked = Object.values(calls).find(({ id }) => prefix + id === details.trigger?.id);

@@ -10,7 +10,6 @@ import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { type ComponentProps, useEffect, useLayoutEffect, useRef } from "react";
 import { SHOW_CALL } from "@/lib/voice/new-voice-provider";
 import { useCallDetails } from "../panel/use-call-details";
-import { useEndCall } from "../use-end-call";
 import { CallListButton } from "./call-list-button";
 
 /** Gets the focus when no call is left that could have it. */
@@ -25,8 +24,7 @@ interface CallTriggerProps {
 
 /** A call in the bar. Pointing at it opens its panel; a ringing call is answered in its own window. */
 export function CallTrigger({ call, popover, id }: CallTriggerProps) {
-  const { reject, setActiveCall } = useVoice();
-  const endCall = useEndCall();
+  const { hangup, reject, setActiveCall } = useVoice();
   const isActive = useVoiceState(({ activeCallId }) => activeCallId === call.id);
   const level = useVoiceCallOutputLevel(call.id);
   const { name, status, orbState, info, isIncoming } = useCallDetails(call);
@@ -83,7 +81,7 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
               aria-label={`${isIncoming ? "Decline" : "End"} call with ${name}`}
             />
           }
-          onClick={firstClick(() => (isIncoming ? void reject(call.id) : endCall(call)))}
+          onClick={firstClick(() => void (isIncoming ? reject : hangup)(call.id))}
         >
           <CallCancel />
         </TooltipTrigger>

@@ -15,13 +15,11 @@ import { saidText } from "@/app/inbox/entry/said-text";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
 import { usePlaceOrder } from "@/lib/data/use-place-order";
-import { useEndCall } from "../use-end-call";
 
 /** Calls the primary borrower, and ends that call. */
 export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
   const { loan, primaryPerson } = useFastQuery(api.loans.workspace, { loanKey });
-  const { startCall } = useVoice();
-  const endCall = useEndCall();
+  const { hangup, startCall } = useVoice();
   const insertOutbound = useMutation(api.voiceCalls.insertOutbound);
   const place = usePlaceOrder("nobody was called");
   const [isStarting, setIsStarting] = useState(false);
@@ -46,7 +44,7 @@ export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
     setIsStarting(false);
   };
   const press = ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
-    if (current) return endCall(current);
+    if (current) return void hangup(current.id);
     if (!number || !isReady || isStarting) return;
     // The member's next Enter or space may be meant for a note, and by then this button hangs up.
     currentTarget.blur();

@@ -13,7 +13,6 @@ import { useVoice } from "@velto/voice/react/use-voice";
 import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { Suspense, useState } from "react";
 import { useFastQuery } from "@/lib/data/queries";
-import { useEndCall } from "../use-end-call";
 import { AddCallParticipants } from "./add-call-participants";
 import { type CallDetails, callRights, isShownHeld, type Participant } from "./call-details";
 import { CallDuration } from "./call-duration";
@@ -140,10 +139,10 @@ function HoldButton({ participant, disabled }: ControlProps & { participant: Par
 }
 
 function EndButton({ call }: { call: SnapshotCall }) {
-  const endCall = useEndCall();
+  const { hangup } = useVoice();
   return (
     <span className="ml-auto inline-flex">
-      <PanelButton label="End Call" variant="destructive" onClick={() => endCall(call)}>
+      <PanelButton label="End Call" variant="destructive" onClick={() => void hangup(call.id)}>
         <CallCancel />
       </PanelButton>
     </span>

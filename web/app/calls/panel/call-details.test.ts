@@ -60,6 +60,10 @@ test("a call is named by its record, its caller, its number, in this order", () 
     name: "Unknown Caller",
     phone: undefined,
   });
+  const own = other({ isSelf: true, membershipId: "me" as never });
+  const caleb = other({ membershipId: "caleb" as never, displayName: "Caleb" });
+  const named = (...rest: Participant[]) => describeCall(call(), record({}, "Dante"), [own, caleb, ...rest]).name;
+  expect([named(other()), named()], "once Dante has left").toEqual(["Dante", "Caleb"]);
 });
 
 test("only the owner of a connected call manages it", () => {

@@ -41,11 +41,19 @@ export function describeCall(
     participants,
     others,
     phone,
-    name: formatPhone(info?.displayName || call.displayName || phone || "Unknown Caller"),
+    name:
+      colleaguesAlone(participants, others) ||
+      formatPhone(info?.displayName || call.displayName || phone || "Unknown Caller"),
     loanKey: info?.loanKey || call.loanKey,
     ...stateOf(call, info, participants ?? [], others),
   };
 }
+
+/** Names the colleagues who talk on after the last outside party has left: that party no longer hears them. */
+const colleaguesAlone = (participants: readonly Participant[] = [], others: readonly Participant[]): string =>
+  participants.every(({ membershipId, status }) => membershipId || status === "failed")
+    ? others.map(({ displayName }) => displayName).join(", ")
+    : "";
 
 const isIncoming = ({ direction, status }: SnapshotCall) => direction === "inbound" && status === "ringing";
 

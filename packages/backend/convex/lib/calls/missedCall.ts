@@ -5,6 +5,7 @@ import { teamIdsOf } from "../caller";
 import { holdCalls } from "../engagement/replies";
 import { applicationFor } from "../loan/applications";
 import { canOpenLoan } from "../loan/loanAccess";
+import { numberOf } from "./numberPools";
 import { notify } from "../notifications/notify";
 import { firstRows } from "../paging";
 import { HANDED_ON, whoSeesTo } from "../organization/takeOver";
@@ -62,7 +63,9 @@ export async function tellInvited(
   loan: Loan | null,
   rung: readonly Doc<"phoneCallParticipants">[],
 ): Promise<void> {
-  const from = call.direction === "outbound" ? call.from : call.to;
+  // Calling back reaches the member who has invited them: the call itself may run on one of the dialer's numbers.
+  const own = await numberOf(ctx, call.membershipId);
+  const from = own?.number ?? (call.direction === "outbound" ? call.from : call.to);
   const displayName = await nameForInvited(ctx, call);
   for (const { membershipId, requestId } of rung)
     if (membershipId && requestId)
@@ -92,7 +95,10 @@ const unreadCalls = (ctx: QueryCtx, membershipId: Id<"organizationMemberships">)
     .filter((q) => q.or(q.eq(q.field("kind"), "missedCall"), q.eq(q.field("kind"), "voicemail")));
 
 /** A caller whom a member has called back and reached needn't be called again. */
-export async function settleMissed(ctx: MutationCtx, { membershipId, externalNumber }: Call): Promise<void> {
+export async function settleMissed(
+  ctx: MutationCtx,
+  { membershipId, externalNumber }: Pick<Call, "membershipId" | "externalNumber">,
+): Promise<void> {
   const readAt = Date.now();
   for (const { _id, payload } of await firstRows(unreadCalls(ctx, membershipId)))
     if ("from" in payload && payload.from === externalNumber) await ctx.db.patch(_id, { readAt, updatedAt: readAt });

@@ -4,6 +4,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
 import { peopleOf, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
+import { partsOf } from "./parts";
 
 type Call = Doc<"phoneCalls">;
 type Loan = Pick<Doc<"newLoans">, "_id" | "orgId">;
@@ -27,10 +28,17 @@ export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call, isPriva
   const nameOf = async (id: Id<"organizationMemberships">) => (await ctx.db.get(id))?.fullName ?? "a former member";
   const called = isInbound ? await nameOf(first!) : (call.displayName ?? call.to);
   const others = await Promise.all(later.map(nameOf));
+  const parts = (await partsOf(ctx, callId)).map((part) => part.membershipId);
+  const guests = [...new Set(parts)].filter((id) => ![first, ...later].includes(id));
+  const joined = await Promise.all(guests.map(nameOf));
   await recordActivity(ctx, {
     loan,
     actor: isInbound ? await callerOn(ctx, loan, call) : { kind: "member", membershipId: first! },
-    actionText: `called ${called}${others.length > 0 ? `, handed on to ${others.join(" and ")}` : ""}`,
+    actionText: [
+      `called ${called}`,
+      ...(joined.length > 0 ? [`joined by ${joined.join(" and ")}`] : []),
+      ...(others.length > 0 ? [`handed on to ${others.join(" and ")}`] : []),
+    ].join(", "),
     event: { kind: "called" },
     entities: [{ kind: "call", callId, ...(isPrivate && { isPrivate }) }],
     happenedAt: startedAt,
@@ -61,7 +69,10 @@ export async function takeInCalls(
     .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
     .order("desc")
     .take(LATEST);
-  const earlier = calls.filter((call) => call.externalNumber === number && !call.loanId && call.status === "completed");
+  const earlier = calls.filter(
+    ({ externalNumber, loanId: known, status, isInParts }) =>
+      externalNumber === number && !known && status === "completed" && !isInParts,
+  );
   const told = number && earlier.length > 0 ? await findTold() : new Set();
   if (!number) return;
   for (const call of earlier.toReversed())

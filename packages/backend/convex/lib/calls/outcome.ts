@@ -18,11 +18,26 @@ export function isOverWithout(call: Call, label: string, others: readonly Partic
   return isOwned ? others.every((other) => other.label === owner || other.status === "failed") : !isTakenOver(others);
 }
 
-/** A colleague who was brought in talks on with the borrower. Strangers aren't left alone on the organisation's line. */
+/**
+ * A colleague who was brought in talks on with the borrower, who also waits while that colleague's telephone rings.
+ * Strangers aren't left alone on the organisation's line.
+ */
 function isTakenOver(others: readonly Participant[]): boolean {
   const present = others.filter(({ status }) => status === "connected");
-  return present.length > 1 && present.some(({ membershipId }) => membershipId !== undefined);
+  if (present.some(({ membershipId }) => membershipId)) return present.length > 1;
+  return present.length > 0 && others.some(({ status, membershipId }) => status === "ringing" && membershipId);
 }
+
+/** Whether an outside party is on the call. The first two parties are, even if the company hasn't reported that yet. */
+export const hasOutsider = (participants: readonly Participant[]): boolean =>
+  participants.some(
+    ({ membershipId, requestId, status }) =>
+      !membershipId && (status === "connected" || (status === "ringing" && !requestId)),
+  );
+
+/** What is said while a party is on hold, or among colleagues alone, isn't meant to be recorded. */
+export const isForRecord = (participants: readonly Participant[]): boolean =>
+  hasOutsider(participants) && !participants.some(({ held, requestedHeld = held }) => requestedHeld);
 
 /** What became of a call. `told` is the company's own word for it, which knows nothing of who called whom. */
 export function outcomeOf(call: Call, told: TerminalStatus): TerminalStatus {
