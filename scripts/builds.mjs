@@ -28,8 +28,14 @@ export function buildsIn(dist) {
     folder: (name) => join(builds, name),
     /** Keeps a build from being removed as long as this process runs. */
     claim(name) {
-      mkdirSync(claims, { recursive: true });
-      appendFileSync(join(claims, String(process.pid)), `${name}\n`);
+      try {
+        mkdirSync(claims, { recursive: true });
+        appendFileSync(join(claims, String(process.pid)), `${name}\n`);
+      } catch (error) {
+        if (error.code !== "EACCES") throw error;
+        console.error(`${dist} belongs to another user. Start Velto as that user, or from a copy of your own.`);
+        process.exit(1);
+      }
       return join(builds, name);
     },
     newest: () =>

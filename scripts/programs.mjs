@@ -26,7 +26,8 @@ export async function startPrograms({ prepare }) {
   const base = {
     ...process.env,
     VELTO_DATA: data,
-    VELTO_DEMO: demo ?? "demo",
+    // A company that is named in the settings begins without the demonstration's loans.
+    VELTO_DEMO: demo ?? (process.env.VELTO_COMPANY_NAME ? "empty" : "demo"),
     VELTO_LAUNCHER: launcher(isHosted),
     ...(screenshots && { VELTO_SCREENSHOTS: resolve(screenshots) }),
   };

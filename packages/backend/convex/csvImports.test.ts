@@ -287,7 +287,8 @@ test("an undone import leaves nothing but the leads on which somebody has worked
   const right = await startImport(one, leads([one.members.Caleb!], 12));
   await finish(backend);
   const loans = await backend.run((ctx) => ctx.db.query("newLoans").collect());
-  await nora.mutation(api.loans.reassign, { loanIds: [loans[4]!._id], toMembershipId: one.members.Priya! });
+  await nora.mutation(api.loans.reassign, { loanIds: loans.map(({ _id }) => _id), toMembershipId: one.members.Priya! });
+  await nora.mutation(api.loans.updateWorkspace, { loanId: loans[4]!._id, stage: "application" });
   expect(await undo(right.csvImportId)).toMatchObject({
     removed: 11,
     keptCount: 1,

@@ -54,7 +54,7 @@ test.each<[name: string, cells: string[], transforms: MappingTransform[], result
   ["loanSetup.refiOrPurchase", ["Cash-Out Refinance"], [], "refiCashOut"],
   ["loanSetup.refiOrPurchase", ["No Cash-Out Refinance"], [], "refi"],
   ["loanSetup.refiOrPurchase", ["Home Equity"], [], "home equity"],
-  ["loanSetup.occupancy", ["Non-Owner Occupied"], [], "primary"],
+  ["loanSetup.occupancy", ["Non-Owner Occupied"], [], "investment"],
   ["loanSetup.occupancy", ["Rental"], [], "investment"],
   ["loanSetup.programProvider", ["VA"], [], "va"],
   ["loanSetup.programProvider", ["VA Loan"], [], "va loan"],

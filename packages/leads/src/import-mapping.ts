@@ -136,11 +136,14 @@ type Keywords = readonly [test: RegExp, result: string][];
 export const KEYWORDS: Partial<Record<LeadFieldName, Keywords>> = {
   "loanSetup.refiOrPurchase": [
     [/\b(?:no|non|without)[\s-]*cash|rate.*term/, "refi"],
-    [/cash/, "refiCashOut"],
+    // Somebody who pays in cash still buys.
+    [/cash[\s-]*out|^(?!.*purchase).*cash/, "refiCashOut"],
     [/purchase/, "purchase"],
     [/refi/, "refi"],
   ],
   "loanSetup.occupancy": [
+    // "Non-owner occupied" means a home that is let, and would be read as "primary" for its "owner".
+    [/\b(?:non|not)[\s_-]*owner/, "investment"],
     [/second|vacation/, "secondary"],
     [/invest|rental/, "investment"],
     [/primary|owner/, "primary"],
@@ -155,7 +158,7 @@ export const KEYWORDS: Partial<Record<LeadFieldName, Keywords>> = {
   "subjectProperty.type": [
     [/condo/, "Condominium"],
     [/town/, "Townhouse"],
-    [/single|sfr/, "SingleFamily"],
+    [/single(?![\s-]*wide)|sfr/, "SingleFamily"],
     [/manufactured|mobile/, "ManufacturedMobileHome"],
     [/coop|co-op/, "Cooperative"],
     [/multi/, "MultifamilyMoreThanFourUnits"],

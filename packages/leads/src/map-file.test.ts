@@ -35,7 +35,7 @@ test("counts and writes the leads that have a name, both contacts and a matched 
     "primaryBorrower.firstName,primaryBorrower.lastName,primaryBorrower.email,primaryBorrower.phone,app.leadProviderCampaign,loanSetup.occupancy,app.assignedLoanOfficerId,original.line,original.primaryBorrower.phone,original.loanSetup.occupancy";
   expect(writeReadyLeads(file, mapping, "Spring").split("\r\n")).toEqual([
     header,
-    "José,Álvarez,jose@example.com,+16145550123,Spring,primary,m2,2,614-555-0123 x9,Non-Owner Occupied",
+    "José,Álvarez,jose@example.com,+16145550123,Spring,investment,m2,2,614-555-0123 x9,Non-Owner Occupied",
     "Ruth,Castro,ruth@example.com,n/a,Spring,,m1,4,,",
   ]);
   const withoutCampaign = mappings.filter(({ field }) => field.name !== "app.leadProviderCampaign");
@@ -43,14 +43,14 @@ test("counts and writes the leads that have a name, both contacts and a matched 
   expect(written.split("\r\n")[1]).toMatch(/,m2,Spring,2,614-555-0123 x9,Non-Owner Occupied$/);
 });
 
-test("shows what a lead gets, and nothing where the file leaves it open", () => {
+test("shows what a lead gets, and nothing where the file denies it", () => {
   const shown = (name: string, row = records[0]!) =>
     previewValue(
       mappings.find(({ field }) => field.name === name)!,
       row,
     );
-  expect(shown("loanSetup.occupancy")).toBe("primary");
-  expect(shown("loanSetup.occupancy", { Occupancy: "Rental or second home" })).toBe("");
+  expect(shown("loanSetup.occupancy")).toBe("investment");
+  expect(shown("loanSetup.occupancy", { Occupancy: "Not rental" })).toBe("");
   expect(shown("primaryBorrower.firstName")).toBe("José");
   expect(shown("subjectProperty.city")).toBe("");
 });

@@ -10,7 +10,7 @@ import {
   stringValue,
 } from "./import-mapping";
 import { eachRow, type LeadFile } from "./lead-file";
-import { isUnclear } from "./read-lead";
+import { isDenied } from "./read-lead";
 import { writeCsv } from "./write-csv";
 
 /** The member's decisions about a file. */
@@ -104,10 +104,10 @@ export function writeReadyLeads(file: LeadFile, mapping: FileMapping, campaign: 
   return writeCsv(columns, lines);
 }
 
-/** The value that a field gets from one line; undefined while the line's words leave it open. */
+/** The value that a field gets from one line; empty where the line's words deny it. */
 export function previewValue(mapping: ImportFieldMapping, row: CsvRow): string {
   if (!givesColumn(mapping)) return "";
   const value = stringValue(applyMappingToRow(mapping, row));
   const words = mapping.field.kind === "enum" ? replacedWords(mapping, row, value) : "";
-  return words && isUnclear(mapping.field.name as LeadFieldName, words, value) ? "" : value;
+  return words && isDenied(mapping.field.name as LeadFieldName, words, value) ? "" : value;
 }

@@ -46,7 +46,6 @@ test.each([
 test.each([
   [{ "loanSetup.occupancy": "Non-Owner Occupied" }, "investment"],
   [{ "loanSetup.occupancy": "non_owner_occupied" }, "investment"],
-  [{ "loanSetup.occupancy": "primary", [originalColumn("loanSetup.occupancy")]: "Not owner-occupied" }, "investment"],
   [{ "loanSetup.occupancy": "Owner Occupied" }, "primary"],
 ])("takes a home with %j for one of the kind %s", (values, occupancy) => {
   expect(readLead({ ...ADA, ...values })).toMatchObject({ lead: { terms: { occupancy } } });
@@ -59,15 +58,17 @@ test.each([
   [
     {
       "loanSetup.programProvider": "fha",
-      [originalColumn("loanSetup.programProvider")]: "Conventional (FHA declined)",
+      [originalColumn("loanSetup.programProvider")]: "FHA or conventional",
     },
-    { program: undefined },
+    { program: "fha" },
   ],
   [{ "loanSetup.programProvider": "VA IRRRL" }, { program: "va" }],
   [{ "loanSetup.programProvider": "Conventional, no PMI" }, { program: "conventional" }],
   [chosen, { program: "va" }],
   [{ "loanSetup.refiOrPurchase": "Purchase, no contract yet" }, { purpose: "purchase" }],
-  [{ "loanSetup.refiOrPurchase": "Cash purchase" }, { purpose: undefined }],
+  [{ "loanSetup.refiOrPurchase": "Cash purchase" }, { purpose: "purchase" }],
+  [{ "loanSetup.refiOrPurchase": "Purchase or refinance" }, { purpose: "purchase" }],
+  [{ "loanSetup.programProvider": "FHA/VA" }, { program: "fha" }],
   [{ "loanSetup.refiOrPurchase": "Purchase (no home found yet)" }, { purpose: "purchase" }],
   [{ "loanSetup.refiOrPurchase": "Cash-Out Refinance" }, { purpose: "refiCashOut" }],
   [{ "loanSetup.refiOrPurchase": "Refinance, no cash out" }, { purpose: "refi" }],
@@ -78,7 +79,7 @@ test.each([
 });
 
 test.each([
-  ["Single wide manufactured", undefined],
+  ["Single wide manufactured", "manufactured"],
   ["Manufactured/Mobile", "manufactured"],
   ["Non-Warrantable Condo", "condo"],
   ["Single Family Townhome", "singleFamily"],

@@ -65,8 +65,6 @@ const LARGEST_AMOUNT = 1_000_000_000;
 /** No home and no mortgage costs less: "425" is in thousands, or cut off, and no letter should speak of $425. */
 const LEAST_PRICE = 1000;
 const LONGEST_TERM = 600;
-/** "Non-owner occupied" would be read as "primary" for its "owner", and means a home that is let. */
-const NOT_FOR_OWNERS = /\b(?:non|not)[\s-]*owner/i;
 const VA = /\bva\b/i;
 /**
  * A "no" or "not" denies only the words right after it: a conventional loan without PMI is still conventional. "No
@@ -93,20 +91,15 @@ const LOAN_PROPERTY_TYPES: Partial<Record<(typeof PROPERTY_TYPES)[number], Class
   ManufacturedMobileHome: "manufactured",
 };
 
-/** Values that mean the same to a loan get the same name. */
-const kindOf = (value: string): string =>
-  LOAN_PROPERTY_TYPES[value as keyof typeof LOAN_PROPERTY_TYPES] ?? value.replace(/^refi.*/, "refi");
-
 /**
- * Whether a text leaves open which value it means, though one was found in it: "FHA or conventional", "not VA". Letters
- * would tell the lead of a loan that they never asked for. A value that a member chose for these words in an import
- * holds.
+ * Whether a text denies the value that was found in it, as "not VA" does: letters would tell the lead of a loan that they
+ * never asked for. A value that a member chose for these words in an import holds.
  */
-export function isUnclear(name: LeadFieldName, words: string, value: CellValue): boolean {
+export function isDenied(name: LeadFieldName, words: string, value: CellValue): boolean {
   if (normalizeTargetValue(name, words) !== value) return false;
   const text = words.toLowerCase().replace(VA, "veteran");
-  const named = (KEYWORDS[name] ?? []).filter(([test]) => test.test(text));
-  return new Set(named.map(([, found]) => kindOf(found))).size > 1 || named.some(([test]) => negated(test).test(text));
+  const found = KEYWORDS[name]?.find(([test]) => test.test(text));
+  return found !== undefined && negated(found[0]).test(text);
 }
 
 const valueIn = (values: LeadValues, name: LeadFieldName) => normalizeTargetValue(name, values[name] ?? "");
@@ -153,7 +146,7 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
     const field = VELTO_FIELDS.find((each) => each.name === name)!;
     const options: readonly string[] = "options" in field ? field.options : [];
     const option = options.find((each) => each === text(name));
-    return isUnclear(name, wordsOf(name), valueOf(name)) ? undefined : (option as Choice | undefined);
+    return isDenied(name, wordsOf(name), valueOf(name)) ? undefined : (option as Choice | undefined);
   };
 
   const person = readPerson(values);
@@ -171,7 +164,6 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
     estimatedValue: price("subjectProperty.estimatedValue"),
   };
   const term = amount("loanSetup.termInMonths", LONGEST_TERM);
-  const occupancy = choice<NonNullable<Lead["terms"]["occupancy"]>>("loanSetup.occupancy");
   const program = wordsOf("loanSetup.programProvider");
   return {
     lead: {
@@ -183,11 +175,10 @@ export function readLead(values: LeadValues): { lead: Lead } | { fault: string }
         // Files may hold "VA Loan" as it was written.
         program:
           choice("loanSetup.programProvider") ??
-          (VA.test(program) && !isUnclear("loanSetup.programProvider", program, valueOf("loanSetup.programProvider"))
+          (VA.test(program) && !isDenied("loanSetup.programProvider", program, valueOf("loanSetup.programProvider"))
             ? "va"
             : undefined),
-        occupancy:
-          occupancy === "primary" && NOT_FOR_OWNERS.test(wordsOf("loanSetup.occupancy")) ? "investment" : occupancy,
+        occupancy: choice("loanSetup.occupancy"),
         termInMonths: term && Number.isInteger(term) ? term : undefined,
       },
       externalId: optional("app.leadProviderExternalId"),

@@ -47,7 +47,7 @@ export function VoiceSettingsMenu({ status }: { status: ReturnType<typeof useVoi
             <MenuTrigger
               data-voice-settings=""
               aria-label={`Voice Settings — ${look.label}`}
-              className="relative grid size-8 shrink-0 cursor-default place-items-center rounded-full outline-none focus-visible:ring-2 focus-visible:ring-ring"
+              className="relative grid size-8 shrink-0 cursor-default place-items-center rounded-full outline-none focus-visible:ring-2 focus-visible:ring-ring forced-colors:border"
             />
           }
         >
@@ -57,7 +57,7 @@ export function VoiceSettingsMenu({ status }: { status: ReturnType<typeof useVoi
             level={look.state === "listening" ? level : undefined}
             className={RESTING_RING}
           />
-          <Headphones aria-hidden="true" className="absolute size-3 text-foreground" />
+          <Headphones aria-hidden="true" className="absolute size-3 text-foreground forced-colors:text-[ButtonText]" />
         </TooltipTrigger>
         <TooltipContent>{look.label}</TooltipContent>
       </Tooltip>

@@ -13,8 +13,7 @@ const LOST: ReadonlySet<string | undefined> = new Set(["failed", "undelivered"])
 function previewOf({ messages }: SmsRow, known: ConversationListItem | undefined): string {
   const last = messages.at(-1);
   if (known?.draft.body) return `Draft: ${known.draft.body}`;
-  if (last && (last.submissionState === "failed" || LOST.has(last.deliveryStatus)))
-    return `Not Delivered: ${last.body}`;
+  if (last && (last.submissionState === "failed" || LOST.has(last.deliveryStatus))) return `Undelivered: ${last.body}`;
   return known?.preview?.message.body || last?.body || (last?.attachments.length ? "Attachment" : "No Messages");
 }
 

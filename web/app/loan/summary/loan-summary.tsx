@@ -1,20 +1,54 @@
 import { Skeleton } from "@velto/ui/components/skeleton";
-import { type ReactNode, Suspense } from "react";
+import { type ReactNode, Suspense, useEffect, useRef } from "react";
 import { preloadable } from "@/lib/data/preloadable";
+import { usePathname } from "@/lib/navigation/router-context";
 import { type SummaryField, summaryItems } from "./metrics";
 import { SummaryValue } from "./summary-value";
 
 const FIELDS = Object.keys(summaryItems) as SummaryField[];
 
+/** Pages where members watch the DTI while they change what it is made of. */
+const CHANGES_DTI = /\/(?:liabilities|real-estate|assets|escrow|employer)\b/;
+
+/** Where the line is longer than its place, it begins on such pages with the DTI. */
+function useDtiInSight() {
+  const row = useRef<HTMLDivElement>(null);
+  const isWatched = CHANGES_DTI.test(usePathname());
+  useEffect(() => {
+    const line = row.current!;
+    const show = () => {
+      const dti = line.querySelector<HTMLElement>("[data-field=dti]")!.getBoundingClientRect();
+      const { left, right } = line.getBoundingClientRect();
+      if (!isWatched) line.scrollLeft = 0;
+      else if (dti.right > right - FADE || dti.left < left) line.scrollLeft += dti.left - left - FADE;
+    };
+    const observer = new ResizeObserver(show);
+    observer.observe(line);
+    return () => observer.disconnect();
+  }, [isWatched]);
+  return row;
+}
+
+/** Pixels at both ends that fade out. */
+const FADE = 24;
+
 function SummaryRow({ children }: { children: (field: SummaryField) => ReactNode }) {
   return (
     <div
+      ref={useDtiInSight()}
       role="group"
       aria-label="Loan summary"
-      className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto scroll-px-6 scroll-fade-x [scrollbar-width:none]"
+      // The focus rings of its buttons need room above and below.
+      className="flex min-w-0 flex-1 items-center gap-0.5 overflow-x-auto py-1.5 scroll-px-6 scroll-fade-x [scrollbar-width:none]"
     >
       {FIELDS.map((field) => (
-        <div key={field} role="group" aria-label={summaryItems[field]} className="flex shrink-0 items-center">
+        <div
+          key={field}
+          data-field={field}
+          role="group"
+          aria-label={summaryItems[field]}
+          className="flex shrink-0 items-center"
+        >
           {children(field)}
         </div>
       ))}

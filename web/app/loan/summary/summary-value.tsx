@@ -31,6 +31,7 @@ import { ProductCombobox } from "./product-combobox";
 import { SimulatedCreditPopover } from "./simulated-credit-popover";
 
 const PILL = "rounded-full";
+const LOCK_RATE = { title: "Lock Rate", description: "Rates are locked with the investor." };
 
 /** One figure of the loan's active scenario, which leads to where it is edited. */
 export function SummaryValue({ field, loanKey }: { field: SummaryField; loanKey: string }) {
@@ -105,7 +106,7 @@ function RateValue({ loanKey }: { loanKey: string }) {
             <MenuItem render={<Link href={termsPath} />}>
               <MenuLabel>Edit</MenuLabel>
             </MenuItem>
-            <MenuItem onClick={() => globalDialog.openWithPayload({ title: "Lock Rate" })}>
+            <MenuItem onClick={() => globalDialog.openWithPayload(LOCK_RATE)}>
               <MenuLabel>Lock</MenuLabel>
             </MenuItem>
           </MenuPopup>

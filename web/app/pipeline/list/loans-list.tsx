@@ -4,7 +4,7 @@ import { type ListArguments, listIdentity, useLiveList } from "@/lib/data/use-li
 import { LoansListSkeleton } from "./loans-list-skeleton";
 import { LoansTable, type LoansTableProps } from "./loans-table";
 
-interface LoansListProps extends Pick<LoansTableProps, "groupBy" | "emptyTitle" | "emptyDescription"> {
+interface LoansListProps extends Pick<LoansTableProps, "groupBy" | "emptyTitle" | "emptyDescription" | "emptyAction"> {
   /** The loans to show; `groupBy` applies while it names no display. */
   request: ListArguments<typeof api.loans.list>;
 }

@@ -10,7 +10,8 @@ import { loanDisplayParser, loanFiltersParser } from "./search-params";
 import { LoansList } from "./loans-list";
 import type { LoansTableProps } from "./loans-table";
 
-interface LoansPageClientProps extends LoanListScope, Pick<LoansTableProps, "emptyTitle" | "emptyDescription"> {
+interface LoansPageClientProps
+  extends LoanListScope, Pick<LoansTableProps, "emptyTitle" | "emptyDescription" | "emptyAction"> {
   view: LoanListView;
   /** Applies while no display is chosen. */
   groupBy: LoanGrouping;
@@ -23,6 +24,7 @@ interface LoansPageClientProps extends LoanListScope, Pick<LoansTableProps, "emp
 const NO_MATCH = {
   emptyTitle: "No Matching Loans",
   emptyDescription: "Try changing the filters.",
+  emptyAction: undefined,
 };
 
 /** The loans of one tab, with the filters and the display of its address. */

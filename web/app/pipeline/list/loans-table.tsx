@@ -1,4 +1,4 @@
-import { Empty, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
+import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyMedia, EmptyTitle } from "@velto/ui/components/empty";
 import { ScrollArea } from "@velto/ui/components/fade-scroll-area";
 import { cn } from "@velto/ui/lib/parts/cn";
 import { useToday } from "@velto/ui/hooks/use-today";
@@ -22,6 +22,8 @@ export interface LoansTableProps {
   groupBy: LoanGrouping;
   emptyTitle: string;
   emptyDescription: string;
+  /** What to do about an empty list. */
+  emptyAction?: ReactNode;
   /** The backend has ordered the groups. */
   serverOrdered?: boolean;
   /** More loans may still come. */
@@ -49,6 +51,7 @@ export function LoansTable({
   groupBy,
   emptyTitle,
   emptyDescription,
+  emptyAction,
   serverOrdered = false,
   searching = false,
   selectionDisabled = false,
@@ -89,7 +92,7 @@ export function LoansTable({
               onClosedChange={(groups) => keep({ list, groups })}
             />
           ) : (
-            <NoLoans searching={searching} title={emptyTitle} description={emptyDescription} />
+            <NoLoans searching={searching} title={emptyTitle} description={emptyDescription} action={emptyAction} />
           )}
           {children}
           <SelectedLoansRoom isPending={isPending} />
@@ -110,9 +113,10 @@ interface NoLoansProps {
   searching: boolean;
   title: string;
   description: string;
+  action?: ReactNode;
 }
 
-function NoLoans({ searching, title, description }: NoLoansProps) {
+function NoLoans({ searching, title, description, action }: NoLoansProps) {
   if (searching) return <output className="block p-5 text-sm text-muted-foreground">Finding matching loans…</output>;
   return (
     <Empty>
@@ -123,6 +127,7 @@ function NoLoans({ searching, title, description }: NoLoansProps) {
         <EmptyTitle>{title}</EmptyTitle>
         <EmptyDescription>{description}</EmptyDescription>
       </EmptyHeader>
+      {action && <EmptyContent>{action}</EmptyContent>}
     </Empty>
   );
 }

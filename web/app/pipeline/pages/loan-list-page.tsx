@@ -1,7 +1,10 @@
+import { Button } from "@velto/ui/components/button";
+import { openCreateLoan } from "@/app/pipeline/entry/open-create-loan";
 import { api } from "@velto/backend/convex/_generated/api";
 import type { LoanListView } from "@velto/loan/views/views";
 import { preloadable } from "@/lib/data/preloadable";
 import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
+import { Show } from "@/lib/rights/show";
 import { firstLoanPage, loanListRequest } from "@/app/pipeline/list/list-request";
 import type { LoanGrouping } from "@/app/pipeline/list/loan-groups";
 import { getActiveLoanFilters, myLoansSearchParamsCache } from "@/app/pipeline/list/search-params";
@@ -58,6 +61,12 @@ const TABS: Record<Tab, { groupBy: LoanGrouping; emptyTitle: string; emptyDescri
   },
 };
 
+const CREATE_LOAN = (
+  <Show when="mayCreateLoans">
+    <Button onClick={() => openCreateLoan()}>Create Loan</Button>
+  </Show>
+);
+
 function scopeOf(owner: Owner, params: RouteParams): LoanListScope {
   if (owner === "workspace") return { workspace: true };
   return owner === "team" ? { teamIdentifier: String(params["teamId"]) } : {};
@@ -78,6 +87,7 @@ export const loanListPage = (owner: Owner, view: Tab) =>
           view={view}
           nowTimestamp={nowTimestamp}
           emptyDescription={emptyDescription[owner]}
+          emptyAction={owner === "mine" && view === "all" && CREATE_LOAN}
           {...tab}
           {...scope}
         />

@@ -38,6 +38,8 @@ export async function isWorkedOn(ctx: QueryCtx, { _id }: Loan, isInvented: boole
     if (event.kind === "created") return false;
     // A borrower who is in another imported file as well hasn't asked again.
     if (event.kind === "askedAgain") return actor.kind !== "member";
+    // A file that was given to the wrong officer is reassigned before it is taken back.
+    if ("changes" in event && event.changes.every(({ path }) => path[0] === "assignedLoanOfficer")) return false;
     if (actor.kind === "member") return true;
     return !isInvented && (actor.kind === "person" || entities.length > 0);
   };

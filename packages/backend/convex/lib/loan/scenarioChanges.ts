@@ -113,7 +113,7 @@ const SHOWN: { [Field in keyof Terms]?: [name: string, show: (terms: Terms) => s
   prepayment: ["Prepayment Penalty", ({ prepayment }) => prepayment && penaltyWords(prepayment)],
 };
 
-const percentOf = (value: number | undefined) => (value === undefined ? undefined : `${value}%`);
+export const percentOf = (value: number | undefined) => (value === undefined ? undefined : `${value}%`);
 
 /** Members of the records above that are changed one by one. */
 const MEMBERS: readonly [name: string, show: (terms: Terms) => string | number | undefined][] = [

@@ -1,7 +1,9 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { scenarioMarket } from "./scenarioPricing";
+import { recordChanges } from "../loan/activity";
 import { keepsFees } from "../loan/loanCopies";
+import { percentOf } from "../loan/scenarioChanges";
 import type { LoanChange } from "../triggers";
 import { type SourceOfScenario, scenarioSource } from "./scenarioSource";
 import { rowsOfLoan } from "../rows";
@@ -75,5 +77,19 @@ export async function updateChosenOffers(
     }
     const points = offer && !pricing.arePointsTyped && { collectedPointsPercent: Math.max(0, offer.costPoints) };
     await ctx.db.patch(scenario._id, { pricing: { ...pricing, ...points, offer, offeredFor } });
+    if (points)
+      await recordChanges(ctx, {
+        loan,
+        actor: { kind: "system", label: "Velto" },
+        actionText: scenario.name ? `followed the price of ${scenario.name}` : "followed the price of the rate",
+        record: `points ${scenario._id}`,
+        changes: [
+          {
+            path: ["Collected Points"],
+            before: percentOf(pricing.collectedPointsPercent),
+            after: percentOf(points.collectedPointsPercent),
+          },
+        ],
+      });
   }
 }
