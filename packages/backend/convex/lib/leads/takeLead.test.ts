@@ -16,8 +16,8 @@ test.each([
   ["subjectProperty.streetAddress", "1 Elm St, call 1 (800) 555-0123", null],
   ["subjectProperty.streetAddress", "1 Elm St, +44 20 7946 0958", null],
   ["primaryBorrower.firstName", "J.Robert", "J. Robert"],
-  ["primaryBorrower.firstName", "x.example/free", "x. example/free"],
-  ["primaryBorrower.firstName", "John/Mary", "John/Mary"],
+  ["primaryBorrower.firstName", "x.example/free", null],
+  ["primaryBorrower.firstName", "John/Mary", null],
   ["primaryBorrower.firstName", "N/A", null],
   ["primaryBorrower.firstName", "t.co/x", null],
 ])("a lead's %s %j stands in messages as %j", (tag, value, shown) => {
