@@ -65,14 +65,17 @@ async function open() {
 }
 
 test.each([
-  ["hi", "EDT\nThat is Wednesday, March 11, 5:00 – 5:30 AM HST."],
-  ["or", "EDT\nThat is Wednesday, March 11, 9:00 – 9:30 AM MDT, or Wednesday, March 11, 8:00 – 8:30 AM PDT."],
-  ["fl", "EDT\n\n"],
-])("a borrower who lives in %s reads when it is there", async (stateCode, times) => {
+  ["hi", "", "EDT\nThat is Wednesday, March 11, 5:00 – 5:30 AM HST."],
+  ["or", "97214", "EDT\nThat is Wednesday, March 11, 8:00 – 8:30 AM PDT."],
+  ["or", "97914", "EDT\nThat is Wednesday, March 11, 9:00 – 9:30 AM MDT."],
+  ["tn", "37902", "EDT\n\n"],
+  ["or", "", "EDT\nThat is Wednesday, March 11, 9:00 – 9:30 AM MDT, or Wednesday, March 11, 8:00 – 8:30 AM PDT."],
+  ["fl", "", "EDT\n\n"],
+])("a borrower who lives in %s %s reads when it is there", async (stateCode, postalCode, times) => {
   const { backend, loanId, book, letters } = await open();
   await backend.run(async (ctx) => {
     const { _id: personId } = (await ctx.db.query("loanPeople").first())!;
-    const home = { residencyType: "Current" as const, address: { stateCode } };
+    const home = { residencyType: "Current" as const, address: { stateCode, postalCode } };
     await ctx.db.insert("loanPersonResidences", { ...home, personId, loanId, updatedAt: 0 });
   });
   await book({
@@ -252,9 +255,27 @@ test("who was invited hears what becomes of the appointment in its officer's cal
   expect(await change(NOW + 2 * DAY, { cancelled: true })).toEqual([]);
   expect(await change(NOW + 2 * DAY)).toMatchObject([{ to, subject: `Invitation: ${subject}`, method: "REQUEST" }]);
   expect(await letters(), "earlier news that still wait").toHaveLength(1);
-  expect(await change(NOW + 3 * DAY, { attendees: ["caleb@example.com"] }), "no guest any more").toEqual([]);
+  const alone = { attendees: ["caleb@example.com"] };
+  expect(await change(NOW + 3 * DAY, alone), "no guest any more").toMatchObject([canceled]);
+  expect(await change(NOW + 4 * DAY, alone)).toEqual([]);
   expect(await change(NOW - DAY), "put in order").toEqual([]);
   expect(new Set(names).size, "the same letter never leaves twice").toBe(names.length);
+});
+
+test("a meeting with another borrower instead is one of that borrower's loan", async () => {
+  const { backend, company, loanId, nextAppointment } = await open();
+  const ben = { firstName: "Ben", email: "ben@example.com", borrower: { borrowerPairId: "1", isPrimary: true } };
+  const { _id: second } = await company.addLoan({ officer: "Nora", people: [ben] });
+  const meet = (attendee: string) =>
+    backend.mutation(internal.calendarSandbox.change, {
+      ...{ id: "1", title: "Terms", organizer: "nora@example.com", attendees: [attendee] },
+      ...{ start: new Date(NOW + DAY).toISOString(), end: new Date(NOW + DAY + HOUR).toISOString() },
+    });
+  await meet("ada@example.com");
+  expect(await nextAppointment()).toBe(NOW + DAY);
+  await meet("ben@example.com");
+  const loans = await backend.run((ctx) => Promise.all([loanId, second].map((id) => ctx.db.get(id))));
+  expect(loans.map((loan) => loan?.nextAppointmentAt)).toEqual([undefined, NOW + DAY]);
 });
 
 test("whoever invites learns that an invitation came back", async () => {

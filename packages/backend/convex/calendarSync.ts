@@ -21,6 +21,7 @@ export const begin = internalMutation({
       await ctx.db.patch(id, { syncState: "failed", syncError: newsOf(row, syncError) });
       return null;
     }
+    await ctx.db.patch(id, { connectionId: account._id });
     const { startsAt, endsAt, event } = row;
     const attendees = (event.attendees ?? []).map(({ email, display_name: name }) => ({ email, name }));
     const { title, location } = event;

@@ -131,6 +131,7 @@ import type * as lib_engagement_permissions from "../lib/engagement/permissions.
 import type * as lib_engagement_refusals from "../lib/engagement/refusals.js";
 import type * as lib_engagement_replies from "../lib/engagement/replies.js";
 import type * as lib_engagement_stopRules from "../lib/engagement/stopRules.js";
+import type * as lib_engagement_townTimeZones from "../lib/engagement/townTimeZones.js";
 import type * as lib_errors from "../lib/errors.js";
 import type * as lib_files_files from "../lib/files/files.js";
 import type * as lib_files_pictureBytes from "../lib/files/pictureBytes.js";
@@ -552,6 +553,7 @@ declare const fullApi: ApiFromModules<{
   "lib/engagement/refusals": typeof lib_engagement_refusals;
   "lib/engagement/replies": typeof lib_engagement_replies;
   "lib/engagement/stopRules": typeof lib_engagement_stopRules;
+  "lib/engagement/townTimeZones": typeof lib_engagement_townTimeZones;
   "lib/errors": typeof lib_errors;
   "lib/files/files": typeof lib_files_files;
   "lib/files/pictureBytes": typeof lib_files_pictureBytes;

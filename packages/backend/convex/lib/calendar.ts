@@ -6,7 +6,7 @@ import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
 import { calendarPartner } from "../partners/calendar";
 import { personAt } from "./calls/parties";
-import { ownAddresses } from "./connections/accounts";
+import { isResting, ownAddresses, workingAccount } from "./connections/accounts";
 import { withoutTriggers } from "./batch";
 import { stopOutreach } from "./engagement/stopRules";
 import { wayOf, waysOn } from "./loan/loanPeople";
@@ -70,7 +70,7 @@ export async function contactsAmong(
 export async function meetingRecord(ctx: QueryCtx & { caller: Caller }, row: Doc<"calendarEvents">) {
   const contacts = await Promise.all(row.contactIds.map((id) => visibleContact(ctx, id)));
   return {
-    ...without(row, "startsAt", "endsAt", "membershipId", "invited", "syncState", "syncError"),
+    ...without(row, "startsAt", "endsAt", "membershipId", "invited", "connectionId", "timeZone", "syncState"),
     contacts: contacts.flatMap((contact) =>
       contact
         ? [
@@ -168,6 +168,12 @@ export const eventOf = (ctx: QueryCtx, membershipId: Id<"organizationMemberships
     .withIndex("by_membershipId_eventId", (q) => q.eq("membershipId", membershipId).eq("event.id", eventId))
     .first();
 
+/** The working account whose calendar has a meeting: it is canceled there. */
+export async function calendarHaving(ctx: QueryCtx, { connectionId, membershipId }: Doc<"calendarEvents">) {
+  const account = connectionId ? await ctx.db.get(connectionId) : await workingAccount(ctx, membershipId);
+  return account && !isResting(account) ? account : null;
+}
+
 /** The page that booked the appointment looks for the outcome for a minute and a half. */
 const LONGEST_SYNC = 80_000;
 
@@ -182,6 +188,7 @@ function delay(): number {
 
 /** Puts an appointment into its owner's connected calendar. */
 export async function startSync(ctx: MutationCtx, id: Id<"calendarEvents">, timeZone: string): Promise<void> {
+  await ctx.db.patch(id, { syncState: "pending" });
   await ctx.scheduler.runAfter(delay(), internal.calendarSync.add, { id, timeZone });
   await ctx.scheduler.runAfter(LONGEST_SYNC, internal.calendarSync.giveUp, { id });
 }

@@ -4,7 +4,7 @@ import type { Doc } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import { offsetAt } from "./calendar";
 import { mailAddressOf } from "./connections/accounts";
-import { timeZonesAt } from "./engagement/mayContact";
+import { clocksOf } from "./engagement/mayContact";
 import { peopleOf, wayOf } from "./loan/loanPeople";
 import { isMailAddress, sendMail } from "./messages/sendMail";
 
@@ -73,7 +73,7 @@ async function timeTexts(ctx: MutationCtx, { row, timeZone }: Appointment, email
   const time = timeText(row, timeZone);
   const loan = row.loanId && (await ctx.db.get(row.loanId));
   const person = loan && (await peopleOf(ctx, loan._id)).find((each) => wayOf(each.email ?? "") === wayOf(email));
-  const homes = person ? await timeZonesAt(ctx, loan, person) : [];
+  const homes = person ? await clocksOf(ctx, loan, person) : [];
   const isHere = (home: string) => offsetAt(home, row.startsAt) === offsetAt(timeZone, row.startsAt);
   if (homes.length === 0 || homes.some(isHere)) return time;
   const times = new Set(homes.map((home) => timeText(row, home)));
@@ -107,17 +107,17 @@ function wordsFor({ organizer: { name }, timeZone, change }: Appointment) {
 }
 
 /** While mail can't leave, news take each other's place: the letter that comes last must not name an old time. */
-async function dropWaiting(ctx: MutationCtx, { _id }: Row): Promise<void> {
+async function dropWaiting(ctx: MutationCtx, { _id, invited = [] }: Row): Promise<void> {
   const waiting = await ctx.db
     .query("outgoingMail")
     .withIndex("by_messageId", (q) => q.gte("messageId", `appointment-${_id}-`).lt("messageId", `appointment-${_id}.`))
     .collect();
-  for (const letter of waiting) await ctx.db.delete(letter._id);
+  for (const letter of waiting) if (invited.some(({ email }) => email === letter.to)) await ctx.db.delete(letter._id);
 }
 
 /** Writes to everybody who is invited, each by a letter of their own. */
 export async function invite(ctx: MutationCtx, appointment: Appointment): Promise<void> {
-  const { row, organizer } = appointment;
+  const { row, organizer, change } = appointment;
   await dropWaiting(ctx, row);
   const { subject, news, advice } = wordsFor(appointment);
   for (const [index, guest] of (row.invited ?? []).entries()) {
@@ -125,7 +125,7 @@ export async function invite(ctx: MutationCtx, appointment: Appointment): Promis
     const times = await timeTexts(ctx, appointment, guest.email);
     await sendMail(ctx, {
       // Reports that had to wait come in one burst, and each of them is news.
-      messageId: `appointment-${row._id}-${index}-${Date.now()}`,
+      messageId: `appointment-${row._id}-${change?.kind ?? "new"}-${index}-${Date.now()}`,
       to: guest.email,
       senderName: organizer.name,
       replyTo: organizer.email,
@@ -143,22 +143,25 @@ export async function invite(ctx: MutationCtx, appointment: Appointment): Promis
 export async function tellChange(ctx: MutationCtx, before: Row, timeZone: string): Promise<void> {
   const now = await ctx.db.get(before._id);
   const member = await ctx.db.get(before.membershipId);
-  if (!now?.invited || !member) return;
-  // The member may have taken a guest off the list in their own calendar.
-  const { attendees: listed = [] } = now.event;
+  const email = member && (await mailAddressOf(ctx, member));
+  if (!now?.invited || !member || !email || !isMailAddress(email)) return;
+  const organizer = { name: member.fullName, email };
+  const { attendees: listed = [], is_cancelled: isCanceled, location } = now.event;
   const isListed = (guest: Guest) =>
-    listed.length === 0 || listed.some(({ email }) => wayOf(email) === wayOf(guest.email));
-  const row = { ...now, invited: now.invited.filter(isListed) };
+    listed.length === 0 || listed.some(({ email: address }) => wayOf(address) === wayOf(guest.email));
+  const row = { ...now, invited: isCanceled ? now.invited : now.invited.filter(isListed) };
+  const left = now.invited.filter((guest) => !row.invited.includes(guest));
+  if (left.length > 0) {
+    // The member has taken them off the list. Their own calendars still show the appointment as we invited them to it.
+    await ctx.db.patch(now._id, { invited: row.invited });
+    if (!before.event.is_cancelled && before.startsAt >= Date.now())
+      await invite(ctx, { row: { ...before, invited: left }, organizer, timeZone, change: { kind: "canceled" } });
+  }
   const isMoved = row.startsAt !== before.startsAt || row.endsAt !== before.endsAt;
-  const isCanceled = row.event.is_cancelled;
-  const { location } = row.event;
   const isElsewhere = location && before.event.location && location.trim() !== before.event.location.trim();
   const isNews = isCanceled ? !before.event.is_cancelled : isMoved || isElsewhere || before.event.is_cancelled;
   // What is over is only put in order.
   if (!isNews || (isCanceled ? before : row).startsAt < Date.now()) return;
-  const email = await mailAddressOf(ctx, member);
-  if (!email || !isMailAddress(email)) return;
-  const organizer = { name: member.fullName, email };
   const appointment = { row, organizer, timeZone };
   if (isCanceled) return invite(ctx, { ...appointment, change: { kind: "canceled" } });
   // A guest who was told that it is canceled is invited anew.

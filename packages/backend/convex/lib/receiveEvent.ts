@@ -1,5 +1,5 @@
 import { isInWork } from "@velto/loan/loan-lifecycle";
-import type { Doc } from "../_generated/dataModel";
+import type { Doc, Id } from "../_generated/dataModel";
 import type { MutationCtx } from "../_generated/server";
 import {
   type CalendarEvent,
@@ -25,13 +25,15 @@ interface ArrivedEvent {
   /** Of the calendar: says when its all-day events begin. */
   timeZone: string;
   markdown?: string;
+  /** The connected account whose calendar has it. */
+  connectionId?: Row["connectionId"];
 }
 
 /** A member's calendar has a new event, or one has changed. */
 export async function receiveEvent(
   ctx: MutationCtx,
   member: Doc<"organizationMemberships">,
-  { event, timeZone, markdown }: ArrivedEvent,
+  { event, timeZone, markdown, connectionId }: ArrivedEvent,
 ): Promise<void> {
   const { _id: membershipId, orgId } = member;
   const known = await eventOf(ctx, membershipId, event.id);
@@ -43,17 +45,34 @@ export async function receiveEvent(
     contactIds: await contactsAmong(ctx, member, peopleOf(event)),
     lastSyncedAt: Date.now(),
     markdown: markdown ?? known?.markdown,
+    connectionId: connectionId ?? known?.connectionId,
+    timeZone,
   };
   const id = known?._id ?? (await ctx.db.insert("calendarEvents", { orgId, membershipId, ...changes }));
   if (known) await ctx.db.patch(known._id, changes);
-  if (known?.loanId && (await isOfLoan(ctx, known))) await renewNextAppointment(ctx, known.loanId);
-  else await joinLoan(ctx, (await ctx.db.get(id))!);
+  const isReplaced = known?.loanId !== undefined && (await hasOtherGuests(ctx, known.loanId, known.event, event));
+  if (isReplaced) await ctx.db.patch(id, { loanId: undefined });
+  const isKept = !isReplaced && known?.loanId !== undefined && (await isOfLoan(ctx, known));
+  if (known?.loanId && (isKept || isReplaced)) await renewNextAppointment(ctx, known.loanId);
+  if (!isKept) await joinLoan(ctx, (await ctx.db.get(id))!);
   if (!known) return;
   await tellChange(ctx, known, timeZone);
   await noteCanceled(ctx, member, known, event);
 }
 
 const peopleOf = ({ organizer, attendees = [] }: CalendarEvent) => [organizer, ...attendees];
+
+/** Whether nobody of the loan is a guest any more, as when the member meets another borrower at that time. */
+async function hasOtherGuests(
+  ctx: MutationCtx,
+  loanId: Id<"newLoans">,
+  before: CalendarEvent,
+  { attendees = [] }: CalendarEvent,
+): Promise<boolean> {
+  const ways = await waysOn(ctx, loanId);
+  const isOnLoan = ({ email }: { email: string }) => ways.includes(wayOf(email));
+  return attendees.length > 0 && !attendees.some(isOnLoan) && (before.attendees ?? []).some(isOnLoan);
+}
 
 /** Many a meeting is agreed upon before its loan is entered, or the loan is entered while they meet. */
 export async function takeInMeetings(

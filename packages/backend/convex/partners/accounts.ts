@@ -30,6 +30,8 @@ interface AccountGateway {
   end(accountId: string): Promise<void>;
   /** The present events of an account's calendar, for one that was only just connected: later changes are reported. */
   events(accountId: string, from: number, until: number): Promise<ListedEvent[]>;
+  /** Its calendars don't list what was booked here. */
+  isPlayed?: boolean;
   /** A file that came with a letter. */
   attachment(accountId: string, letterId: string, id: string): Promise<Uint8Array>;
 }
@@ -131,6 +133,7 @@ type ListedEvent = Infer<typeof vListedEvent>;
 export const signInSignature = (accountId: string, returnUrl: string) => fileSignature("account", accountId, returnUrl);
 
 const standIn: AccountGateway = {
+  isPlayed: true,
   /** A generated paper that fits the file's name, which is also its id. */
   async attachment(_account, _letter, name) {
     if (!/\.pdf$/i.test(name)) return new Uint8Array(await samplePhoto().arrayBuffer());

@@ -229,6 +229,10 @@ export const engagementTables = {
     createdByMembershipId: v.optional(vMembershipId),
     creationRequestId: v.optional(v.string()),
     lastSyncedAt: v.number(),
+    /** The connected account whose calendar has it. */
+    connectionId: v.optional(v.id("accountConnections")),
+    /** Of the calendar that it came from, else of the member who booked it. */
+    timeZone: v.optional(v.string()),
     syncState: v.optional(literals("pending", "syncing", "synced", "failed")),
     syncError: v.optional(v.string()),
   })

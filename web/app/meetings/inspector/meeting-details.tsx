@@ -83,6 +83,7 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
           )}
         </div>
         {event.is_cancelled && <p className="text-destructive-foreground">This meeting was canceled.</p>}
+        {meeting.syncError && !event.is_cancelled && <p className="text-muted-foreground">{meeting.syncError}</p>}
         {people.length > 0 && (
           <div role="group" aria-label="Attendees">
             <Attendees people={people} dot="·" />

@@ -11,6 +11,7 @@ import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
 import { type Sent, senderOf } from "../sequences/sentByRun";
 import { namesOfRefused, refusalOf, refusalsOf, understoodBy } from "./refusals";
 import { reasonToStop, stopRulesOf } from "./stopRules";
+import { timeZonesOfTown } from "./townTimeZones";
 
 type Loan = Doc<"newLoans">;
 type StepId = Id<"outboundSequenceSteps">;
@@ -89,8 +90,8 @@ function isTheirs(by: Caller, loan: Loan): boolean {
  * record, both the new home and the phone number's area count.
  */
 export async function timeZonesAt(ctx: QueryCtx, loan: Loan, person?: Doc<"loanPeople">): Promise<readonly string[]> {
-  const home = person && (await homeState(ctx, person));
-  if (home) return timeZonesOf(home);
+  const home = person && (await homeOf(ctx, person));
+  if (home?.stateCode) return timeZonesOf(home.stateCode);
   return [...timeZonesOf(loan.subjectPropertyState), ...timeZonesOfPhone(person?.mobilePhone)];
 }
 
@@ -103,12 +104,25 @@ function hoursOf({ medium, hours, asked }: Contact, now: number): Hours | undefi
   return hours ?? USUAL_HOURS;
 }
 
-async function homeState(ctx: QueryCtx, { _id }: Doc<"loanPeople">): Promise<string | undefined> {
+/**
+ * By which clocks a borrower reads the time of an appointment. Here the town tells more than its state, whose zones all
+ * count before somebody is called.
+ */
+export async function clocksOf(ctx: QueryCtx, loan: Loan, person: Doc<"loanPeople">): Promise<readonly string[]> {
+  const home = await homeOf(ctx, person);
+  if (home?.stateCode) return timeZonesOfTown(home.stateCode, home.postalCode);
+  const property = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
+  const there = property ? timeZonesOfTown(property.state, property.zip) : timeZonesOf(loan.subjectPropertyState);
+  const byPhone = timeZonesOfPhone(person.mobilePhone);
+  return byPhone.some((zone) => there.includes(zone)) ? there : [...there, ...byPhone];
+}
+
+async function homeOf(ctx: QueryCtx, { _id }: Doc<"loanPeople">) {
   const residences = await ctx.db
     .query("loanPersonResidences")
     .withIndex("by_personId", (q) => q.eq("personId", _id))
     .collect();
-  return residences.find(({ residencyType }) => residencyType === "Current")?.address.stateCode;
+  return residences.find(({ residencyType }) => residencyType === "Current")?.address;
 }
 
 type Sending = Pick<Contact, "medium" | "by" | "asked"> & { stepId?: StepId };
