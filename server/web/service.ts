@@ -28,6 +28,7 @@ import { internalEndpoints } from "./internal";
 import { invitationPage } from "./invitation-page";
 import { invitationKey, invitationLetter } from "./invitations";
 import { checkMail, createMail, type Mail } from "./mail";
+import { meetingPage } from "./meeting-page";
 import { createMirror, type Mirror } from "./mirror";
 import { showFont, showMessage } from "./page";
 import { passwordLetter, passwordPage } from "./password-page";
@@ -302,6 +303,7 @@ function createApp(services: Services): App {
   );
   app.route("/password", passwordPage({ auth, tries, clientOf }));
   app.route("/invitation", invitationPage({ auth, database, secret, tries }));
+  app.route("/meetings", meetingPage());
   // Where the browser arrives after a member has signed in with another company.
   app.get("/settings/connected-accounts", (context) =>
     showMessage(

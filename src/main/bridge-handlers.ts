@@ -15,8 +15,8 @@ const LOAN_KEY = /^[A-Za-z0-9_-]{1,256}$/;
 export interface AppState {
   /** Absent until the first session state is known. */
   sessionKey: string | null | undefined;
-  /** The loan that a call window asked to open, until the workspace has opened it. */
-  pendingLoan: string | null;
+  /** The loan that a call window asked to open, or the page of a link, until the workspace has opened it. */
+  pendingPage: string | null;
   stopping: boolean;
 }
 
@@ -68,16 +68,16 @@ export const installBridge = (context: BridgeContext): Effect.Effect<void, never
     yield* bridge.handle(IPC.showWorkspace, () => windows.openApp(onFocus));
     yield* bridge.handle(IPC.takeLoanNavigation, () =>
       Effect.sync(() => {
-        const loan = state.pendingLoan;
-        state.pendingLoan = null;
-        return loan;
+        const page = state.pendingPage;
+        state.pendingPage = null;
+        return page;
       }),
     );
     yield* bridge.handle(IPC.openCallLoan, (loanKey, { page }) => {
       const isLoan = typeof loanKey === "string" && LOAN_KEY.test(loanKey);
       if (!isLoan || !callWindows.stateFor(page) || !state.sessionKey)
         return refuse("This call has no associated loan.");
-      state.pendingLoan = loanKey;
+      state.pendingPage = loanKey;
       return Effect.andThen(
         windows.openApp(onFocus),
         Effect.sync(() => windows.sendToApp(IPC.loanNavigation, loanKey)),

@@ -228,6 +228,9 @@ test("closing hides the workspace, a second start brings it back, closing the si
   first.shell.emit("second-start", ["main.js"]);
   await vi.waitFor(() => expect(app.visible()).toBe(true));
   expect(app.page.loads).toHaveLength(1);
+  for (const place of ["meetings?meetingId=m1", "settings?meetingId=m2"])
+    first.shell.emit("second-start", ["main.js", `com.veltoos.desktop://${place}`]);
+  await vi.waitFor(() => expect(app.page.received("desktop:loan-navigation")).toEqual(["/meetings?meetingId=m1"]));
 
   for (const { page } of first.shell.alive("audio")) acknowledgeShutdown(first.shell, page);
   await first.shell.invoke(app.page, "better-auth:signOut");

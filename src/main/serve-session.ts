@@ -2,7 +2,7 @@ import { Effect, type Scope } from "effect";
 import { makeNotificationBadge } from "./badge";
 import { installBridge, type AppState } from "./bridge-handlers";
 import { IPC } from "./channels";
-import { isAppLink } from "./auth/service";
+import { isAppLink, pageOfLink } from "./auth/service";
 import type { Dialogs } from "./dialogs";
 import type { DesktopConfig } from "./preload/desktop-types";
 import { roleOfContents, type LivePages } from "./roles";
@@ -29,7 +29,11 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
   Effect.gen(function* () {
     const { shell, log, dialogs, quit, args, onStarting, onReady } = platform;
     const { windows, storage, callWindows, audio, auth } = services;
-    const state: AppState = { sessionKey: undefined, pendingLoan: null, stopping: false };
+    const state: AppState = {
+      sessionKey: undefined,
+      pendingPage: pageOfLink(args.find(isAppLink)) ?? null,
+      stopping: false,
+    };
 
     onStarting();
     yield* native(() => shell.start());
@@ -86,8 +90,15 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
       if (!state.stopping) tasks(show);
     };
     yield* listen(() => shell.tray(showWindows, quit));
-    yield* listen(() => shell.on("second-start", showWindows));
-    yield* listen(() => shell.on("open-url", showWindows));
+    const followLink = (link: string | undefined) => {
+      const page = pageOfLink(link);
+      if (!page || state.stopping) return showWindows();
+      state.pendingPage = page;
+      const tell = Effect.sync(() => windows.sendToApp(IPC.loanNavigation, page));
+      tasks(Effect.andThen(show, tell));
+    };
+    yield* listen(() => shell.on("second-start", (others) => followLink(others.find(isAppLink))));
+    yield* listen(() => shell.on("open-url", followLink));
     yield* listen(() => shell.on("activate", showWindows));
     yield* listen(() => shell.on("resume", () => tasks(auth.refreshSession(true))));
 
@@ -101,7 +112,7 @@ export const serveSession = ({ platform, config, services, installUpdates, onFin
         yield* clearBadge;
         const isOther = state.sessionKey !== undefined || key === null;
         state.sessionKey = key;
-        state.pendingLoan = null;
+        if (isOther) state.pendingPage = null;
         callWindows.clear();
         // The stop may begin at any step. From then on no audio window is created, and `windows` opens none either.
         yield* Effect.suspend(() => (state.stopping ? Effect.void : audio.switchSession(key)));

@@ -201,3 +201,14 @@ export const makeAuth = (options: AuthOptions): Effect.Effect<Auth, never, Scope
   });
 
 export const isAppLink = (text: string) => text.startsWith(`${DESKTOP_AUTH.scheme}:`);
+
+const MEETING = new RegExp(
+  `^${DESKTOP_AUTH.scheme.replaceAll(".", "\\.")}:/{1,2}meetings/?\\?meetingId=([\\w-]{1,256})$`,
+  "i",
+);
+
+/** The page of the workspace that a link opens. Any web page can open such links: they only lead to a meeting. */
+export function pageOfLink(link = ""): string | undefined {
+  const meetingId = MEETING.exec(link)?.[1];
+  return meetingId && `/meetings?meetingId=${meetingId}`;
+}

@@ -4,6 +4,7 @@ import { useConvexAuth } from "convex/react";
 import { useEffect, useSyncExternalStore } from "react";
 import { saveBeforeLeaving } from "@/lib/data/save-before-leaving";
 import { desktop } from "@/lib/desktop";
+import { routeLocation } from "@/lib/navigation/location";
 import { playMarkedCues } from "@/lib/sound-cues";
 import type { DesktopRouter } from "../router/router";
 import { WorkspaceShell } from "../router/workspace-shell";
@@ -49,13 +50,14 @@ function MemberWorkspace({ router }: { router: DesktopRouter }) {
   );
 }
 
-/** Opens the loans that the member selects in call windows. */
+/** Opens the loans that the member selects in call windows, and the pages of links from other programs. */
 function followLoanNavigation(router: DesktopRouter): () => void {
   let current = true;
   const take = async () => {
     try {
-      const loanKey = await desktop.takeLoanNavigation();
-      if (current && loanKey) router.navigate({ pathname: `/loans/${loanKey}`, search: {}, hash: "" });
+      const page = await desktop.takeLoanNavigation();
+      const href = page?.startsWith("/") ? page : `/loans/${page}`;
+      if (current && page) router.navigate(routeLocation(href, router.state().location));
     } catch {
       toastManager.add({
         type: "error",
