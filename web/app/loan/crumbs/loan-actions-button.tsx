@@ -22,6 +22,7 @@ import { SequenceMenuItem, SequenceSubmenu } from "@/app/sequences/entry/sequenc
 import { openScheduleAppointment } from "@/app/meetings/entry/open-schedule-appointment";
 import { copyText } from "@/lib/copy-text";
 import { useFastQuery } from "@/lib/data/queries";
+import { cachedResult } from "@/lib/data/query-client";
 import { openPermissions } from "@/app/inbox/entry/open-permissions";
 import { useSave } from "@/lib/data/use-save";
 import { openDeclarations } from "../entry/open-declarations";
@@ -71,6 +72,9 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
                     email: primaryPerson?.email ?? "",
                     name: primaryPerson?.fullName ?? "",
                   },
+                  presentEmail: () =>
+                    cachedResult(api.loans.workspace, { loanKey })?.people.find(({ _id }) => _id === primaryPerson?._id)
+                      ?.email,
                 })
               }
             >

@@ -16,8 +16,11 @@ const LONGEST_SYNC = 90_000;
 const TITLE = "Couldn't schedule appointment";
 const KEPT = "Your appointment details are saved. Try again.";
 
-/** Books an appointment and reports the result, even if the member has moved on to another page. */
-export async function bookAppointment(booking: Booking): Promise<void> {
+/**
+ * Books an appointment and reports the result, even if the member has moved on to another page. `renew` gives the booking
+ * for another try, with what the member has corrected since.
+ */
+export async function bookAppointment(booking: Booking, renew = () => booking): Promise<void> {
   const answered = addToOutbox(api.calendarEvents.create, booking, TITLE);
   try {
     const optimisticUpdate = optimistic<Booking>(optimisticallyCreateAppointment);
@@ -29,7 +32,7 @@ export async function bookAppointment(booking: Booking): Promise<void> {
     const toastId = `appointment-${booking.requestId}`;
     const retry = () => {
       toastManager.close(toastId);
-      void bookAppointment(booking);
+      void bookAppointment(renew(), renew);
     };
     toastManager.add({
       id: toastId,

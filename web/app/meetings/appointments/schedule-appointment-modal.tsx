@@ -9,15 +9,17 @@ export interface ScheduleAppointmentProps {
   loanId: string;
   /** Empty if the address isn't known. */
   borrower: { email: string; name: string };
+  /** The borrower's address as it reads now. It may be corrected after a booking was refused. */
+  presentEmail: () => string | undefined;
 }
 
 /** The member's week, in which they book an appointment with a loan's borrower. */
-export function ScheduleAppointmentModal({ loanId, borrower }: ScheduleAppointmentProps) {
+export function ScheduleAppointmentModal({ loanId, borrower, presentEmail }: ScheduleAppointmentProps) {
   const { email, name } = borrower;
   const [participants] = useState(() => (email ? [{ email, name }] : []));
   const save = ({ startDate, endDate, participants: people, requestId, title, location }: AppointmentDraft) => {
     globalDialog.close();
-    void bookAppointment({
+    const booking = {
       loanId,
       participants: people,
       requestId,
@@ -26,7 +28,11 @@ export function ScheduleAppointmentModal({ loanId, borrower }: ScheduleAppointme
       startsAt: startDate.getTime(),
       endsAt: endDate.getTime(),
       timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
-    });
+    };
+    void bookAppointment(booking, () => ({
+      ...booking,
+      participants: people.map((one) => (one.email === email ? { ...one, email: presentEmail() || email } : one)),
+    }));
   };
   return (
     <DialogBody className="flex h-[70dvh] flex-col">
