@@ -101,10 +101,10 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
           value={selected}
           isItemEqualToValue={(one, other) => one.id === other.id}
           inputValue={search}
-          onInputValueChange={(text, { reason }) => {
-            // Leaving the field clears it.
-            if (reason === "input-clear") setSelected(chosen);
-            setSearch(text);
+          onInputValueChange={(text, details) => {
+            // Leaving the field clears it. A number stays there: as a chip it could move the button away from the pointer.
+            if (details.reason === "input-clear" && typed.length > 0) details.cancel();
+            else setSearch(text);
           }}
           onValueChange={(next: Invitee[]) => {
             setSelected(next);

@@ -48,7 +48,8 @@ test("people are added by address, and Enter books once, never while somebody is
   await people.click();
   await userEvent.keyboard("realtor@example.com");
   await title.click();
-  await expect.poll(emails).toEqual(["mateo@example.com", "realtor@example.com"]);
+  await expect.element(people).toHaveValue("realtor@example.com");
+  expect(emails()).toEqual(["mateo@example.com", "realtor@example.com"]);
   await userEvent.keyboard("{Enter}{Enter}");
   expect(onSave).toHaveBeenCalledOnce();
 });

@@ -50,11 +50,21 @@ export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSa
   const [isSuggested] = useState(isTitleSuggested);
   // Fixed while the form is open; another time slot opens another form.
   const [openedAt] = useState(() => Date.now());
+  /** Invited as soon as the address is complete, while it is still text in the field. */
+  const [typed, setTyped] = useState<Participant>();
+  const chosen = participants.filter((one) => one !== typed);
   const choose = (next: Participant[]) => {
-    if (next.length === participants.length) return;
+    if (next.length === chosen.length) return;
     onChange({ ...draft, participants: next });
+    setTyped(undefined);
     setSearch("");
     setIsListOpen(false);
+  };
+  const type = (text: string) => {
+    const [next] = text.trim() ? participantOptions(chosen, text) : [];
+    if (next || typed) onChange({ ...draft, participants: next ? [...chosen, next] : chosen });
+    setTyped(next);
+    setSearch(text);
   };
   const submit = (event: FormEvent) => {
     event.preventDefault();
@@ -83,33 +93,32 @@ export function NewAppointment({ draft, isTitleSuggested = false, onChange, onSa
           autoHighlight={search.trim() !== ""}
           open={isListOpen}
           onOpenChange={setIsListOpen}
-          items={participantOptions(participants, search)}
+          items={participantOptions(chosen, search)}
           filter={null}
-          value={participants}
+          value={chosen}
           onValueChange={choose}
           inputValue={search}
-          onInputValueChange={(text, { reason }) => {
-            // Leaving the field clears it: an address that is complete is invited, a name without one isn't.
-            if (reason === "input-clear" && search.trim())
-              choose([...participants, ...participantOptions(participants, search)]);
-            setSearch(text);
+          onInputValueChange={(text, details) => {
+            // Leaving the field clears it. An address stays there: as a chip it could move "Save" away from the pointer.
+            if (details.reason === "input-clear" && typed) details.cancel();
+            else type(text);
           }}
           isItemEqualToValue={(a, b) => a.email === b.email}
           itemToStringLabel={participantLabel}
         >
           <ComboboxChips>
-            {participants.map((participant) => (
+            {chosen.map((participant) => (
               <ComboboxChip key={participant.email}>{participantLabel(participant)}</ComboboxChip>
             ))}
             <ComboboxChipsInput
               aria-label="Participants"
-              placeholder={participants.length === 0 ? "Enter name or email…" : undefined}
+              placeholder={chosen.length === 0 ? "Enter name or email…" : undefined}
               onKeyDown={(event) => {
                 // Enter while the member is searching for people must not submit the form.
                 if (event.key !== "Enter" || !search.trim()) return;
                 event.preventDefault();
                 event.preventBaseUIHandler();
-                choose([...participants, ...participantOptions(participants, search)]);
+                choose([...chosen, ...participantOptions(chosen, search)]);
               }}
             />
           </ComboboxChips>
