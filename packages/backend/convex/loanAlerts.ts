@@ -2,7 +2,6 @@ import type { PricingInputs } from "@velto/definitions/pricing-inputs";
 import { JUNIOR_LIENS, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { qualifyingRateOf } from "@velto/loan/scenarios/payment";
 import type { vAssetType } from "@velto/loan/vocabulary/loan-fields";
-import { investorRatio } from "@velto/pricing/investor-ratio";
 import { type LoanFailure, loanFailures, type LoanState } from "@velto/pricing/loan-failures";
 import { attempt, pricingFacts } from "@velto/pricing/pricing-facts";
 import { dollarsToCents } from "@velto/utils/money";
@@ -98,6 +97,7 @@ interface Figures extends Pick<
   | "qualifyingRatePercent"
   | "propertyValue"
   | "noteAmount"
+  | "shownLtvPercent"
   | "cashToCloseAmountCents"
   | "otherPayoffsAmountCents"
 > {
@@ -114,7 +114,7 @@ const NO_FIGURES: Figures = {
 async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"loanScenarios">): Promise<Figures> {
   const { source, working } = await closingCosts(ctx, loan, scenario);
   const resolved = attempt(() => pricingFacts(source));
-  const { facts, propertyValue, noteAmount } = "result" in resolved ? resolved.result : NO_FIGURES;
+  const { facts, propertyValue, noteAmount, shownLtvPercent } = "result" in resolved ? resolved.result : NO_FIGURES;
   const { noteRatePercent } = facts;
   return {
     source,
@@ -126,6 +126,7 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
       }),
     propertyValue,
     noteAmount,
+    shownLtvPercent,
     loanType: source.loanType,
     cashToCloseAmountCents: working.summary.cashToCloseAmountCents ?? undefined,
     otherPayoffsAmountCents: source.liabilities
@@ -183,6 +184,8 @@ function hasCollateralRelief(
     (qualification.purpose === undefined || qualification.purpose === loanPurpose) &&
     (qualification.occupancy === undefined || qualification.occupancy === occupancy) &&
     ltvPercent !== undefined &&
-    qualification.loanToValueRatio === investorRatio(ltvPercent)
+    qualification.loanToValueRatio !== undefined &&
+    // The finding has it rounded up, earlier ones cut off.
+    Math.round(Math.abs(qualification.loanToValueRatio - ltvPercent) * 100) <= 1
   );
 }

@@ -239,12 +239,12 @@ test("an FHA or VA loan carries its upfront fee, whatever a page sends along, an
   expect(await financed()).toBe(0);
   await lead.choose("VA 30 Year Fixed");
   expect(await financed()).toBe(5_000_00);
-  await backend.run(async (ctx) => {
+  const benefit = await backend.run(async (ctx) => {
     const [person] = await ctx.db.query("loanPeople").collect();
     const { loanId, orgId, _id: personId } = person!;
     const source = { kind: "other" as const };
     const incomeType = { value: "VABenefitsNonEducational" as const };
-    await ctx.db.insert("loanIncomes", {
+    return ctx.db.insert("loanIncomes", {
       orgId,
       loanId,
       personId,
@@ -255,6 +255,8 @@ test("an FHA or VA loan carries its upfront fee, whatever a page sends along, an
     });
   });
   expect(await financed()).toBe(0);
+  await backend.run((ctx) => ctx.db.patch(benefit, { monthlyAmountCents: 0 }));
+  expect(await financed()).toBe(5_000_00);
 });
 
 test("two members change two periods of one prepayment penalty", async () => {

@@ -64,8 +64,12 @@ export const summary = memberQuery({
     ]);
     const ratePercent = scenario.rate?.noteRatePercent ?? null;
     const figures = attempt(() => {
-      const { facts, paymentAtRate } = pricingFacts(source);
-      return { ...facts, payment: ratePercent === null ? undefined : paymentAtRate(ratePercent) };
+      const { facts, paymentAtRate, shownLtvPercent } = pricingFacts(source);
+      return {
+        ...facts,
+        ltvPercent: shownLtvPercent,
+        payment: ratePercent === null ? undefined : paymentAtRate(ratePercent),
+      };
     });
     const { ltvPercent, dtiPercent, dscr, payment } = "result" in figures ? figures.result : {};
     const { activeGse, incomeMethod, creditScore } = scenario.qualification ?? {};

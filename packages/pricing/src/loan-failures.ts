@@ -53,6 +53,8 @@ export interface LoanState {
   propertyValue: number | undefined;
   /** Dollars, with what the loan finances on top. */
   noteAmount?: number | undefined;
+  /** As the loan's summary tells it. */
+  shownLtvPercent?: number | undefined;
   cashToCloseAmountCents: number | undefined;
   /** Cards and other debts that no home secures, paid off at closing. */
   otherPayoffsAmountCents?: number | undefined;
@@ -144,7 +146,14 @@ function aboveLimit({ facts, loanType, scenarioId }: LoanState): LoanFailure | u
 const typed = ({ facts, loanType }: LoanState): PricingInputs =>
   Object.assign({}, facts, loanType && { programProvider: loanType.provider });
 
-function highLtv({ facts, loanType, propertyValue = 0, noteAmount, scenarioId }: LoanState): LoanFailure | undefined {
+function highLtv({
+  facts,
+  loanType,
+  propertyValue = 0,
+  noteAmount,
+  shownLtvPercent,
+  scenarioId,
+}: LoanState): LoanFailure | undefined {
   const usual = loanType && usualLtv(facts, loanType, noteAmount);
   if (usual === undefined) return undefined;
   const id = "high-ltv";
@@ -160,7 +169,7 @@ function highLtv({ facts, loanType, propertyValue = 0, noteAmount, scenarioId }:
   if (usual === null) return impossible("Occupancy", `${program} loans are for a home that the borrower lives in.`);
   const { percent: most, because, staying } = usual;
   if (most === 0) return impossible("Cash-Out", `${program} loans pay out no cash.`);
-  const [name, share] = staying > 0 ? ["CLTV", facts.cltvPercent!] : ["LTV", facts.ltvPercent!];
+  const [name, share] = staying > 0 ? ["CLTV", facts.cltvPercent!] : ["LTV", shownLtvPercent ?? facts.ltvPercent!];
   const subject = staying > 0 ? "The loan and the liens that stay are" : "The loan is";
   const amount = Number(((propertyValue * (most - staying)) / 100).toFixed(6));
   return {

@@ -54,6 +54,7 @@ export function resolveLoanScenarioFacts(source: ScenarioSource): ScenarioFacts 
     housing,
     propertyValue: values.propertyValue,
     noteAmount: values.noteAmount,
+    shownLtvPercent: values.shownLtvPercent,
     paymentAtRate: (rate) => paymentAtRate(basis, rate),
     debtSums: (rate) => debtSums(basis, rate),
     calculateDtiPercent: (rate) => debtRatioPercent(debtSums(basis, rate)),

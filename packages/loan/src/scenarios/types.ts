@@ -128,6 +128,8 @@ export interface ScenarioFacts {
   propertyValue?: number;
   /** With the fee that it finances, in dollars. */
   noteAmount?: number;
+  /** The LTV as people read it, rounded up. The one among the facts is cut off, as limits compare it. */
+  shownLtvPercent?: number;
   paymentAtRate: (rate: number) => ScenarioPayment | undefined;
   debtSums: (rate: number) => DebtSums | undefined;
   calculateDtiPercent: (rate: number) => number | undefined;

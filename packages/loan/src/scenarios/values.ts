@@ -28,6 +28,7 @@ export function scenarioValues({ scenario, property, ...source }: ScenarioSource
     loanAmount: centsToDollars(loanAmount),
     noteAmount: centsToDollars(noteAmount),
     ltvPercent: ratio(0),
+    shownLtvPercent: loanAmount && value ? (loanAmount / value) * 100 : undefined,
     cltvPercent: ratio(source.subordinateBalanceAmountCents),
     hcltvPercent: ratio(source.subordinateLimitAmountCents),
   };

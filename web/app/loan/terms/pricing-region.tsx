@@ -171,7 +171,7 @@ function RateCombobox({ rates, isLoading, noteRate, placeholder, onChoose }: Rat
       disabled={rates.length === 0 && !isLoading}
       isSearching={isLoading}
       // The usual search passes over points: "6.25" would find 5.625 %.
-      filter={({ ratePercent }, query) => rateText(ratePercent).startsWith(query.trim())}
+      filter={({ ratePercent }, query) => rateText(ratePercent).includes(query.trim())}
       value={rates.find(({ ratePercent }) => ratePercent === noteRate) ?? null}
       itemToStringLabel={({ ratePercent }) => rateText(ratePercent)}
       itemToStringValue={({ ratePercent }) => String(ratePercent)}

@@ -15,6 +15,8 @@ interface LoanNumberInputProps {
   unit?: string;
   multiple?: boolean;
   allowNegative?: boolean;
+  /** As many digits as may be typed after the point, where the unit may still change. */
+  leastDecimals?: number;
 }
 
 const dollars = amountMask({ prefix: "$", isGrouped: true, allowNegative: true });
@@ -26,7 +28,13 @@ const LIST: Mask = {
 };
 
 /** An input for one or several numbers, formatted as prices are. */
-export function LoanNumberInput({ unit, multiple = false, allowNegative = true, ...props }: LoanNumberInputProps) {
+export function LoanNumberInput({
+  unit,
+  multiple = false,
+  allowNegative = true,
+  leastDecimals = 0,
+  ...props
+}: LoanNumberInputProps) {
   if (multiple) return <MaskedInput {...props} mask={LIST} />;
   const isPercentage = unit === "percent";
   // Whole dollars show no cents, but typed cents stay: "500.00" must not become 50,000. A stored 0.0625 isn't rounded.
@@ -35,7 +43,7 @@ export function LoanNumberInput({ unit, multiple = false, allowNegative = true, 
     prefix: unit === "dollars" ? "$" : "",
     suffix: isPercentage ? "%" : "",
     isGrouped: unit === "dollars" || isPercentage,
-    decimals: Math.max(decimals, props.value.split(".")[1]?.length ?? 0),
+    decimals: Math.max(decimals, leastDecimals, props.value.split(".")[1]?.length ?? 0),
     isFixed: unit === "points",
     allowNegative,
   });

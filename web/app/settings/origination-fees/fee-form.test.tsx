@@ -50,6 +50,16 @@ test("a fee is saved once, trimmed, in whole cents and with its switch as it was
   expect(saves).toEqual([{ name: "Doc Fee", amount: { type: "flat", value: 1.13 }, conditions: [], enabled: false }]);
 });
 
+test("a percentage keeps its digits, typed before its unit is chosen", async () => {
+  const { saves, amount } = await open(fee({ type: "flat", value: 0 }));
+  await amount.fill("");
+  await userEvent.type(amount, "0.375");
+  await userEvent.click(page.getByRole("combobox", { name: "Fee Unit" }));
+  await userEvent.click(page.getByRole("option", { name: "% of Loan Amount" }));
+  await save();
+  expect(saves).toMatchObject([{ amount: { type: "percentage", value: 0.375 } }]);
+});
+
 test("a condition without a field keeps the fee from being saved until it is gone", async () => {
   const { saves } = await open(fee({ type: "flat", value: 0 }));
   await userEvent.click(page.getByRole("button", { name: "Add Condition" }));

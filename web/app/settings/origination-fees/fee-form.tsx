@@ -102,6 +102,8 @@ export function OriginationFeeForm({ fee, onSave }: OriginationFeeFormProps) {
                   id={`${id}-amount`}
                   aria-label="Fee Amount"
                   allowNegative={false}
+                  // Typed before its unit is chosen, 0.375 may be a percentage.
+                  leastDecimals={3}
                   unit={unit === "flat" ? "dollars" : "percent"}
                   value={inUnit(amount, unit)}
                   onValueChange={setAmount}

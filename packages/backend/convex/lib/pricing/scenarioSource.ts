@@ -56,7 +56,10 @@ export async function paymentSource(
   const source = {
     ...creditOf(scenario, reports),
     areDebtsReported: reports.length > 0 && !onlyCurrent(reports, at).includes(null),
-    isExemptFromFundingFee: incomes.some(({ incomeType }) => incomeType.value === "VABenefitsNonEducational"),
+    isExemptFromFundingFee: incomes.some(
+      ({ incomeType, monthlyAmountCents }) =>
+        incomeType.value === "VABenefitsNonEducational" && monthlyAmountCents !== 0,
+    ),
     incomes,
     property: property ? propertyFacts(property) : undefined,
     pricing: { answers: scenario.pricingAnswers },

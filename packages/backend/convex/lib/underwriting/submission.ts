@@ -47,7 +47,7 @@ export async function submissionOf(
     loanFileOf(ctx, loan, scenario),
     rowsOfLoan(ctx, "loanAssets", loan._id),
   ]);
-  const { facts } = pricingFacts(source);
+  const { facts, shownLtvPercent } = pricingFacts(source);
   const { monthlyIncomeAmountCents: incomeCents = 0, monthlyLiabilityAmountCents: debtCents = 0 } = source;
   const loanAmount = centsToDollars(scenario.baseLoanAmountCents ?? scenario.noteAmountCents);
   // Agencies count all that they are told of, and ask for its papers. What was paid into another account counts there.
@@ -60,7 +60,6 @@ export async function submissionOf(
   // What the home that they live in takes of the income. A loan on another one doesn't tell.
   const housingPercent =
     dtiPercent === undefined || occupancy !== "primary" ? undefined : dtiPercent - (debtCents / incomeCents) * 100;
-  const ltvPercent = facts.ltvPercent === undefined ? undefined : investorRatio(facts.ltvPercent);
   const submission: Submission = {
     provider: finding.provider,
     scenarioName: scenario.name ?? "",
@@ -76,7 +75,7 @@ export async function submissionOf(
     usedCreditScore: source.qualifyingCreditScore,
     housingExpenseRatio: ratio(housingPercent),
     totalDebtExpenseRatio: ratio(dtiPercent),
-    loanToValueRatio: ltvPercent,
+    loanToValueRatio: shownLtvPercent === undefined ? undefined : investorRatio(shownLtvPercent),
     totalLoanAmount: loanAmount,
     totalMonthlyIncome: centsToDollars(source.monthlyIncomeAmountCents),
     totalLiabilitiesMonthlyPayment: centsToDollars(source.monthlyLiabilityAmountCents),

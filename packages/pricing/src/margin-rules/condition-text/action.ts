@@ -57,8 +57,6 @@ const VERB = new RegExp(String.raw`\b(?:(${WORSENING})|${IMPROVING})\b`, "gi");
 const NEGATION = /\b(?:not|never|cannot|no longer|(?:do|does|should|must|ca|wo)n'?t|instead|unless|except)\b/i;
 const AMOUNT_RANGE = /\b(?:between|at least|at most|up to|more than|less than|or)\b|\d\s+(?:to|and)\s+\d/i;
 const ABOUT_PRICE = /\b(?:price|pricing)\b/i;
-/** "Increase the rate by 0.25 points" speaks of another quarter than one of the price. */
-const ABOUT_RATE = /\b(?:rates?|apr)\b/i;
 const POINTS = /\b(?:basis points?|points?|pts?|bps)\b/i;
 const DOLLARS = /\$|\b(?:dollars?|usd)\b/i;
 const MOST_CANDIDATES = 254;
@@ -70,7 +68,6 @@ export function extractLoanRuleAction(text: string): RuleActionReading {
   const rest = withoutAmounts(actionText, candidates);
   const unclear =
     NEGATION.test(actionText) ||
-    ABOUT_RATE.test(actionText) ||
     AMOUNT_RANGE.test(actionText) ||
     verbs.length > 1 ||
     (candidates.length > 0 && UNREAD_AMOUNT.test(rest));

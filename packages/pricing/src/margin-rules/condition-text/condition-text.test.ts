@@ -138,7 +138,7 @@ describe("action", () => {
     ["add 0.25 points and $500 when fico under 620", null],
     ["add 0.25 or 0.5 points", null],
     ["improve pricing by 0.25 points", null],
-    ["increase the rate by 0.25 points when fico under 620", null],
+    ["increase the rate by 0.25 points when fico under 620", { type: "worsen", amount: 0.25, unit: "points" }],
     ["don't add a point", null],
     ["don’t add a point when fico under 620", null],
     ["add 1/4 point when fico under 620", { type: "worsen", amount: 0.25, unit: "points" }],
