@@ -380,6 +380,18 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
     },
   ],
   [
+    "the same with a home that is let, which costs the same",
+    49.23,
+    async ({ change, live, report }) => {
+      await change({
+        purpose: { kind: "refinance", cashOut: "CashOut" },
+        proposedPropertyUsageType: { value: "Investment" },
+      });
+      await live("Own", "77 Elm St");
+      await report(2400);
+    },
+  ],
+  [
     "the home that is refinanced, in which they live, in another spelling",
     25.23,
     async ({ change, live, report }) => {

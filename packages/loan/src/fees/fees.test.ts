@@ -147,6 +147,7 @@ describe("totals", () => {
     ["one whose balance was left at 0", [[{ ...mortgage, balance: 0, isBeingPaidOff: true }], refinance], null],
     ["a credit line without a balance", [[{ ...line, balance: 0, isBeingPaidOff: true }], refinance], 0],
     ["a mortgage that nobody has chosen", [[mortgage], refinance], null],
+    ["one that rests on the borrower's own home", [[{ ...mortgage, isElsewhere: true }], refinance], 0],
     ["a home without any mortgage", [[card], refinance], 0],
     ["the same for a lower rate alone", [[card], { ...refinance, purpose: { kind: "refinance" } }], null],
     ["the same before credit is pulled", [[card], { ...refinance, areDebtsReported: false }], null],

@@ -76,6 +76,8 @@ interface Payoff {
   closesWithLoan?: boolean;
   isHomeKept?: boolean;
   isHomeSold?: boolean;
+  /** It rests on another house than the loan's home. */
+  isElsewhere?: boolean;
 }
 
 export const newLiens = (liabilities: readonly Payoff[]): number =>
@@ -89,7 +91,7 @@ interface PayoffTerms extends Pick<ScenarioTerms, "purpose" | "lienPriorityType"
 /**
  * The debts that the new loan or the borrowers pay off at closing: the sale of an old home pays its own liens. A
  * refinance replaces a loan, so the sum is unknown while no mortgage is marked or its balance is missing. Only a
- * cash-out may be the first loan on a home, once the credit reports show no mortgage.
+ * cash-out may be the first loan on a home, once the credit reports show no mortgage that may rest on it.
  */
 export function projectedPayoffs(
   liabilities: readonly Payoff[],
@@ -100,7 +102,10 @@ export function projectedPayoffs(
     .map(({ type, balance }) => dollarsToCents(MORTGAGES.includes(type) ? balance || undefined : balance));
   const replaceable = lienPriorityType === "SecondLien" ? JUNIOR_LIENS : [...MORTGAGES, ...JUNIOR_LIENS];
   const isCashOut = purpose?.cashOut === "CashOut";
-  const isFree = isCashOut && areDebtsReported && !liabilities.some(({ type }) => replaceable.includes(type));
+  const isFree =
+    isCashOut &&
+    areDebtsReported &&
+    !liabilities.some(({ type, isElsewhere }) => replaceable.includes(type) && !isElsewhere);
   const isKnown = (purpose?.kind === "purchase" || payoffs.length > 0 || isFree) && !payoffs.includes(undefined);
   return isKnown ? payoffs.reduce<number>((sum, payoff) => sum + (payoff ?? 0), 0) : null;
 }

@@ -16,6 +16,8 @@ export type LiabilityInScenario = Doc<"loanLiabilities"> & {
   homeId: Id<"loanProperties"> | undefined;
   /** Another house might secure it as well: a member has to say. */
   isHomeAssumed: boolean;
+  /** It rests on another house than the loan's home, recorded or not. */
+  isElsewhere: boolean;
   /** That house, another one than the loan's own, is being sold. */
   isHomeSold: boolean;
   /** Paid off, it costs the borrowers no cash. */
@@ -97,6 +99,7 @@ export async function liabilitiesIn(
       ...liability,
       ...lien,
       home: properties.find(({ _id }) => _id === home?._id),
+      isElsewhere: home !== undefined && home._id !== subjectPropertyId,
       // What is paid off at closing is owed no longer.
       isExcluded: twin !== undefined || lien.isBeingPaidOff || (chosen.get(liability._id)?.isExcluded ?? false),
       ...(twin && { reportedBy: twin.holderName }),
