@@ -4,7 +4,7 @@ import { DesktopInputError } from "./errors";
 import { makeBridge } from "./ipc";
 import type { DesktopConfig } from "./preload/desktop-types";
 import { senderRole, type LivePages } from "./roles";
-import { listen } from "./scope";
+import { listen, native } from "./scope";
 import { openExternal, type Platform, type Services } from "./make-services";
 import { isRecord } from "./validation/record";
 import { isVoicePacket } from "./calls/voice-packets";
@@ -66,6 +66,7 @@ export const installBridge = (context: BridgeContext): Effect.Effect<void, never
         : refuse("This call is no longer available."),
     );
     yield* bridge.handle(IPC.showWorkspace, () => windows.openApp(onFocus));
+    yield* bridge.handle(IPC.isComputerUsed, () => native(() => shell.isUsed()));
     yield* bridge.handle(IPC.takeLoanNavigation, () =>
       Effect.sync(() => {
         const page = state.pendingPage;

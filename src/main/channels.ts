@@ -48,6 +48,8 @@ export const IPC = {
   showCall: invoke<void>("desktop:show-call", "app"),
   /** Brings the workspace forward, also out of the tray. */
   showWorkspace: invoke<void>("desktop:show-workspace", "app"),
+  /** Whether mouse or keyboard were used within the last minute, in any program. */
+  isComputerUsed: invoke<boolean>("desktop:is-computer-used", "app"),
   takeLoanNavigation: invoke<string | null>("desktop:take-loan-navigation", "app"),
   openCallLoan: invoke<void>("desktop:open-call-loan", "call"),
 

@@ -31,6 +31,9 @@ export const ENGINE_ENVIRONMENT = { LANGUAGE: LANGUAGE.replace("-", "_"), LC_ALL
 export const hasDisplay = (env = process.env): boolean =>
   process.platform !== "linux" || Boolean(env.DISPLAY || env.WAYLAND_DISPLAY);
 
+/** Under Wayland the engines take the computer for used at all times. */
+export const tellsOfUse = (env = process.env): boolean => !env.WAYLAND_DISPLAY;
+
 /** Linux keeps secrets in the desktop session; without one they can only go into a file. */
 export const hasCredentialStore = (env = process.env): boolean =>
   env.VELTO_CREDENTIALS !== "file" && (process.platform !== "linux" || Boolean(env.DBUS_SESSION_BUS_ADDRESS));

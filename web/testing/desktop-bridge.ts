@@ -22,6 +22,7 @@ const desktop: Desktop = {
   setNotificationBadge: () => {},
   showCall: unanswered,
   showWorkspace: unanswered,
+  isComputerUsed: async () => false,
   takeLoanNavigation: async () => null,
   voiceSend: () => {},
   voiceToken: unanswered,

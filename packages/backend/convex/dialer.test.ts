@@ -164,6 +164,24 @@ test("a start makes one record, and the lead ends with its call", async () => {
   expect(await state()).toMatchObject({ dialerState: { enabled: true }, currentTask: null });
 });
 
+test("only the computer where the dialer was started calls, and a pause leaves nobody claimed", async () => {
+  const { nora, state, addNumber } = await open();
+  await addNumber();
+  const claim = (computer: string) => nora.mutation(api.dialer.claimNext, { computer });
+  const set = (enabled: boolean, computer: string) => nora.mutation(api.dialer.setDialerEnabled, { enabled, computer });
+  const task = async () => (await state()).currentTask?._id;
+  await set(true, "laptop");
+  await claim("office");
+  expect(await task()).toBeUndefined();
+  await claim("laptop");
+  const start = { pendingDialId: (await task())!, requestId: "r" };
+  expect(await nora.mutation(api.dialer.start, { ...start, computer: "office" })).toBeNull();
+  await set(false, "office");
+  expect(await state()).toMatchObject({ dialerState: { enabled: false }, currentTask: null });
+  await claim("laptop");
+  expect(await task()).toBeUndefined();
+});
+
 test("a lead who left half a number is called neither by the dialer nor by hand", async () => {
   const { backend, nora, state, addNumber } = await open(1);
   await addNumber();

@@ -88,19 +88,30 @@ export const getDialerState = memberQuery({
       nextDial(ctx),
     ]);
     return {
-      dialerState: dialerState && { enabled: dialerState.enabled },
+      dialerState: dialerState && { enabled: dialerState.enabled, computer: dialerState.computer },
       currentTask: task && { _id: task._id, loanId: task.loanId, startRequestId: task.startRequestId },
       nextCandidateId: (next.dial ?? next.blocked[0])?._id ?? null,
     };
   },
 });
 
-async function setEnabled(ctx: MemberMutationCtx, enabled: boolean): Promise<void> {
+async function setEnabled(ctx: MemberMutationCtx, enabled: boolean, computer?: string): Promise<void> {
   const { _id: membershipId, orgId } = ctx.caller.membership;
   const state = await dialerStateOf(ctx, membershipId);
-  if (state) await ctx.db.patch(state._id, { enabled });
-  else await ctx.db.insert("dialerStates", { orgId, membershipId, enabled });
+  if (state) await ctx.db.patch(state._id, { enabled, ...(enabled && { computer }) });
+  else await ctx.db.insert("dialerStates", { orgId, membershipId, enabled, computer });
+  // Another computer may have claimed a lead in the same moment, which nobody would call now.
+  const dial = enabled ? null : await currentDial(ctx, membershipId);
+  if (dial?.state === "claimed") await queueDial(ctx, dial);
 }
+
+/** Whether the dialer is off, or was started at another of the member's computers. */
+async function isOffAt(ctx: MemberMutationCtx, computer: string | undefined): Promise<boolean> {
+  const state = await dialerStateOf(ctx, ctx.caller.membership._id);
+  return computer !== undefined && (!state?.enabled || state.computer !== computer);
+}
+
+const vComputer = v.optional(v.string());
 
 export const upsertDialerState = memberMutation({
   right: "staff",
@@ -112,16 +123,16 @@ export const upsertDialerState = memberMutation({
 
 export const setDialerEnabled = memberMutation({
   right: "staff",
-  args: { enabled: v.boolean() },
-  handler: (ctx, { enabled }) => setEnabled(ctx, enabled),
+  args: { enabled: v.boolean(), computer: vComputer },
+  handler: (ctx, { enabled, computer }) => setEnabled(ctx, enabled, computer),
 });
 
 export const claimNext = memberMutation({
   right: "staff",
-  args: {},
-  handler: async (ctx) => {
+  args: { computer: vComputer },
+  handler: async (ctx, { computer }) => {
     const { membership } = ctx.caller;
-    if (await currentDial(ctx, membership._id)) return;
+    if ((await isOffAt(ctx, computer)) || (await currentDial(ctx, membership._id))) return;
     const { dial, blocked } = await nextDial(ctx);
     // The dialer calls this again while other leads wait.
     for (const one of blocked) await queueDial(ctx, one);
@@ -174,8 +185,9 @@ async function nextCallAt(
 /** Creates the record of the lead's call. Null when the lead needs no call any more. */
 export const start = memberMutation({
   right: "staff",
-  args: { pendingDialId: v.id("pendingDials"), requestId: v.string() },
-  handler: async (ctx, { pendingDialId, requestId }) => {
+  args: { pendingDialId: v.id("pendingDials"), requestId: v.string(), computer: vComputer },
+  handler: async (ctx, { pendingDialId, requestId, computer }) => {
+    if (await isOffAt(ctx, computer)) return null;
     const dial = await ownDial(ctx, pendingDialId);
     const known = dial.startRequestId === requestId && dial.voiceCallId && (await ctx.db.get(dial.voiceCallId));
     if (known) return { voiceCallId: known._id, to: known.to, displayName: known.displayName ?? null };

@@ -77,6 +77,8 @@ export interface Desktop {
   setNotificationBadge: (count: number) => void;
   showCall: (callId: string) => Promise<void>;
   showWorkspace: () => Promise<void>;
+  /** Whether mouse or keyboard were used within the last minute, in any program; false where the platform can't tell. */
+  isComputerUsed: () => Promise<boolean>;
   takeLoanNavigation: () => Promise<string | null>;
   voiceSend: (packet: unknown) => void;
   voiceToken: (options?: VoiceTokenInput) => Promise<VoiceToken>;

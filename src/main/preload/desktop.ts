@@ -79,6 +79,7 @@ function desktopSide(host: BridgeHost): Desktop {
     setNotificationBadge: (count) => tell(IPC.notificationBadge, count),
     showCall: (callId) => ask(IPC.showCall, callId),
     showWorkspace: () => ask(IPC.showWorkspace),
+    isComputerUsed: () => ask(IPC.isComputerUsed),
     takeLoanNavigation: () => ask(IPC.takeLoanNavigation),
     voiceSend: (packet) => tell(IPC.voiceSend, packet),
     voiceToken: (options) => ask(IPC.voiceToken, voiceTokenOptions(options)),

@@ -233,6 +233,9 @@ export class FakeShell extends Emitter<AppEvents> implements Shell {
   workArea(): Rect {
     return this.display;
   }
+  async isUsed(): Promise<boolean> {
+    return false;
+  }
   async openExternal(url: string): Promise<void> {
     this.links.push(url);
   }

@@ -138,6 +138,8 @@ export const voiceTables = {
     orgId: vOrgId,
     membershipId: vMembershipId,
     enabled: v.boolean(),
+    /** Where the member has started it. Their other computers place no calls. */
+    computer: v.optional(v.string()),
   }).index("by_membershipId", ["membershipId"]),
 
   pendingDials: defineTable({

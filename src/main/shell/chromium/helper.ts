@@ -10,7 +10,7 @@ const FILES = {
     manifest_version: 3,
     name: "Velto",
     version: "1.0",
-    permissions: ["offscreen", "system.display", "contextMenus", "browsingData"],
+    permissions: ["offscreen", "system.display", "contextMenus", "browsingData", "idle"],
     background: { service_worker: "worker.js" },
   }),
   "worker.js": "",

@@ -19,7 +19,7 @@ import {
   shell,
   systemPreferences,
 } from "electron";
-import { ENGINE_SWITCHES } from "../../machine";
+import { ENGINE_SWITCHES, tellsOfUse } from "../../machine";
 import { Emitter } from "../emitter";
 import type {
   AppEvents,
@@ -311,6 +311,9 @@ export class ElectronShell extends Emitter<AppEvents> implements Shell {
   }
   workArea(): Rect {
     return screen.getDisplayNearestPoint(screen.getCursorScreenPoint()).workArea;
+  }
+  async isUsed(): Promise<boolean> {
+    return tellsOfUse() && powerMonitor.getSystemIdleTime() < 60;
   }
   openExternal(url: string): Promise<void> {
     return shell.openExternal(url, { activate: true });

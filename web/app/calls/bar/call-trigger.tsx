@@ -9,6 +9,7 @@ import { useVoice, useVoiceCallOutputLevel, useVoiceState } from "@velto/voice/r
 import type { SnapshotCall } from "@velto/voice/state/snapshot";
 import { type ComponentProps, useEffect, useLayoutEffect, useRef } from "react";
 import { SHOW_CALL } from "@/lib/voice/new-voice-provider";
+import { useTalkTime } from "../dialer/presence";
 import { useCallDetails } from "../panel/use-call-details";
 import { CallListButton } from "./call-list-button";
 
@@ -28,6 +29,9 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
   const isActive = useVoiceState(({ activeCallId }) => activeCallId === call.id);
   const level = useVoiceCallOutputLevel(call.id);
   const { name, status, orbState, info, isIncoming } = useCallDetails(call);
+
+  const record = info?.voiceCall;
+  useTalkTime(call.status === "open" && !call.held && record?.status === "connected" && !record.answeredBy);
 
   useEffect(() => {
     if (!isIncoming) return undefined;

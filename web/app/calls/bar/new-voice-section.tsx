@@ -1,3 +1,4 @@
+import { usePresence } from "../dialer/presence";
 import { CallList } from "./call-list";
 import { useCallOutcomes } from "./use-call-outcomes";
 import { useToldSilence } from "./use-told-silence";
@@ -11,6 +12,7 @@ export function NewVoiceSection() {
   useVoiceNotices(status);
   useToldSilence();
   useCallOutcomes();
+  usePresence();
   return (
     <section aria-label="Voice" className="flex min-w-0 items-center gap-1 md:max-w-[calc(100%-6.5rem)]">
       <VoiceSettingsMenu status={status} />

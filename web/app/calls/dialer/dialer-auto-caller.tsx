@@ -6,6 +6,7 @@ import type { FunctionArgs } from "convex/server";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { getVoiceIssueMessage } from "@/lib/voice/voice-issue-message";
 import { type DialerState, getStartFailureMessage } from "./dialer-state";
+import { thisComputer } from "./this-computer";
 
 type Reservation = FunctionArgs<typeof api.dialer.failStart>;
 type Task = NonNullable<DialerState["currentTask"]>;
@@ -52,7 +53,7 @@ export function DialerAutoCaller({ enabled, task }: DialerAutoCallerProps) {
     isStarting.current = true;
     const requestId = crypto.randomUUID();
     try {
-      const started = await start({ pendingDialId, requestId });
+      const started = await start({ pendingDialId, requestId, computer: thisComputer });
       if (started) {
         const { voiceCallId, to, displayName } = started;
         const reserved = { pendingDialId, requestId, voiceCallId };

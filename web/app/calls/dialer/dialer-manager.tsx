@@ -16,7 +16,9 @@ import { useSave } from "@/lib/data/use-save";
 import { CallerAvatar } from "../caller-avatar";
 import { DialerAutoCaller } from "./dialer-auto-caller";
 import { DialerButton } from "./dialer-button";
-import { type DialerState, type DialerView, dialerView } from "./dialer-state";
+import { type DialerState, type DialerView, dialerView, isDialingHere } from "./dialer-state";
+import { comeBack, isAway, keepQuestion, wasAsked } from "./presence";
+import { thisComputer } from "./this-computer";
 
 /** Works through the leads that are due, one call after the other, until the member pauses it. */
 export function DialerManager() {
@@ -24,21 +26,31 @@ export function DialerManager() {
   const { dialerState, currentTask } = state;
   return (
     <>
-      <DialerAutoCaller enabled={dialerState?.enabled ?? false} task={currentTask} />
-      <DialerRow view={dialerView(state)} task={currentTask} />
+      <DialerAutoCaller enabled={dialerState?.enabled === true && isDialingHere(state)} task={currentTask} />
+      <DialerRow view={dialerView(state)} task={currentTask} isHere={isDialingHere(state)} />
     </>
   );
 }
 
-function DialerRow({ view, task }: { view: DialerView; task: DialerState["currentTask"] }) {
+interface DialerRowProps {
+  view: DialerView;
+  task: DialerState["currentTask"];
+  isHere: boolean;
+}
+
+function DialerRow({ view, task, isHere }: DialerRowProps) {
   const setEnabled = useSetDialerEnabled();
   const release = useMutation(api.dialer.release);
   const upsert = useMutation(api.dialer.upsertDialerState);
   const claimNext = useMutation(api.dialer.claimNext);
-  const isAway = useIsAway();
-  const [isAsked, setIsAsked] = useState(false);
+  const [isAsked, setIsAsked] = useState(wasAsked);
+  const ask = (isOpen: boolean) => {
+    keepQuestion(isOpen);
+    setIsAsked(isOpen);
+  };
   const start = () => {
-    setIsAsked(false);
+    comeBack();
+    ask(false);
     setEnabled(true);
   };
   /**
@@ -46,8 +58,8 @@ function DialerRow({ view, task }: { view: DialerView; task: DialerState["curren
    * back.
    */
   const claim = async () => {
-    if (!isAway()) return claimNext();
-    setIsAsked(true);
+    if (!isAway()) return claimNext({ computer: thisComputer });
+    ask(true);
     return setEnabled(false);
   };
   const pause = () => {
@@ -55,6 +67,15 @@ function DialerRow({ view, task }: { view: DialerView; task: DialerState["curren
     // The lead hasn't been called yet, so it is given back at once. If that fails, the backend takes it back by itself.
     if (task && !task.startRequestId) release({ pendingDialId: task._id }).catch(() => undefined);
   };
+  if (!isHere && (view === "claiming" || view === "waiting"))
+    return (
+      <DialerButton
+        icon={<Pause16 />}
+        title="Dialer On"
+        description="At another computer"
+        onClick={firstClick(() => setEnabled(false))}
+      />
+    );
   switch (view) {
     case "not_setup":
       return <Asking title="Initializing…" ask={() => upsert()} />;
@@ -78,9 +99,9 @@ function DialerRow({ view, task }: { view: DialerView; task: DialerState["curren
         />
       );
     case "working_will_auto_advance":
-      return <Working loanId={task!.loanId} isLast={false} onClick={pause} />;
+      return <Working loanId={task!.loanId} isLast={false} isHere={isHere} onClick={pause} />;
     case "working_will_pause":
-      return <Working loanId={task!.loanId} isLast onClick={() => setEnabled(true)} />;
+      return <Working loanId={task!.loanId} isLast isHere={isHere} onClick={start} />;
     default:
       return view satisfies never;
   }
@@ -91,31 +112,13 @@ function useSetDialerEnabled(): (enabled: boolean) => void {
   const save = useSave(api.dialer.setDialerEnabled, {
     title: "Couldn't Change Dialer",
     advice: "Try again.",
-    show: (store, { enabled }) => {
+    show: (store, { enabled, computer }) => {
       const known = store.getQuery(api.dialer.getDialerState, {});
       if (!known?.dialerState) return;
-      store.setQuery(api.dialer.getDialerState, {}, { ...known, dialerState: { ...known.dialerState, enabled } });
+      store.setQuery(api.dialer.getDialerState, {}, { ...known, dialerState: { enabled, computer } });
     },
   });
-  return (enabled) => void save({ enabled });
-}
-
-const LONGEST_AWAY = 10 * 60_000;
-const TOUCHES = ["pointermove", "pointerdown", "wheel", "keydown"] as const;
-
-/** A member who opens the program may have left the dialer on the day before, and isn't ready for a call yet. */
-let touchedAt = 0;
-
-/** Tells whether the member hasn't touched mouse or keyboard for ten minutes. */
-function useIsAway(): () => boolean {
-  useEffect(() => {
-    const note = () => void (touchedAt = Date.now());
-    for (const name of TOUCHES) window.addEventListener(name, note, { capture: true, passive: true });
-    return () => {
-      for (const name of TOUCHES) window.removeEventListener(name, note, { capture: true });
-    };
-  }, []);
-  return () => Date.now() - touchedAt > LONGEST_AWAY;
+  return (enabled) => void save({ enabled, computer: thisComputer });
 }
 
 const AGAIN_MS = 4000;
@@ -139,10 +142,12 @@ interface WorkingProps {
   loanId: Id<"newLoans">;
   /** The dialer pauses after this call. */
   isLast: boolean;
+  /** Otherwise the call is at another computer of the member. */
+  isHere: boolean;
   onClick: () => void;
 }
 
-function Working({ loanId, isLast, onClick }: WorkingProps) {
+function Working({ loanId, isLast, isHere, onClick }: WorkingProps) {
   const contact = useQuery(api.dialer.getAssignedLoanInfo, { loanId })?.primaryContact;
   const name = contact && (contact.fullName || `${contact.firstName} ${contact.lastName}`);
   return (
@@ -158,7 +163,11 @@ function Working({ loanId, isLast, onClick }: WorkingProps) {
               )
             }
             title={name ?? "Loading…"}
-            description={<TextShimmer>{isLast ? "Pausing when done" : "Calling…"}</TextShimmer>}
+            description={
+              <TextShimmer>
+                {isLast ? "Pausing when done" : isHere ? "Calling…" : "Calling at another computer"}
+              </TextShimmer>
+            }
             action={isLast ? <Play16 aria-hidden="true" /> : <Stop16 aria-hidden="true" />}
             onClick={firstClick(onClick)}
           />

@@ -1,6 +1,7 @@
 import type { api } from "@velto/backend/convex/_generated/api";
 import type { FunctionReturnType } from "convex/server";
 import { BackendError } from "@/lib/data/readable-error";
+import { thisComputer } from "./this-computer";
 
 export type DialerState = FunctionReturnType<typeof api.dialer.getDialerState>;
 
@@ -19,6 +20,10 @@ export function dialerView({ dialerState, currentTask, nextCandidateId }: Dialer
   if (!enabled) return "paused";
   return nextCandidateId ? "claiming" : "waiting";
 }
+
+/** Only the computer where the member has started the dialer calls; the others show that it is on. */
+export const isDialingHere = ({ dialerState }: DialerState): boolean =>
+  !dialerState?.computer || dialerState.computer === thisComputer;
 
 /** What the member can do about a call that couldn't be started. */
 export const getStartFailureMessage = (error: unknown): string =>
