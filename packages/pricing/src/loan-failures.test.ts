@@ -164,6 +164,14 @@ test("an amount above limits still to come is no error yet, and says by which on
   });
 });
 
+test("an old credit report is told with its date, for leads as well", () => {
+  const [failure] = loanFailures({ ...SOUND, oldReportAt: Date.parse("2026-08-30T20:00:00Z") });
+  expect([failure?.title, failure?.result.message]).toEqual([
+    "Credit Needed",
+    "Pull credit for every borrower. The figures rest on a report of Aug 30, 2026.",
+  ]);
+});
+
 test("Tells ratios as the loan's summary shows them", () => {
   const messages = loanFailures({ ...SOUND, ...facts({ ltvPercent: 98.121, dtiPercent: 51.121 }) }).map(
     ({ result }) => result.message,

@@ -35,9 +35,8 @@ export const isLet = ({ usageType, grossRentalIncome = 0 }: House): boolean =>
 /**
  * The house that each lien rests on. Where nobody has named it, a refinance pays off what rests on its own home, and the
  * greatest mortgages rest on homes that the borrowers live in, recorded or not: taken for one on a let house, such a
- * mortgage would have its rent beside it. Of several homes their main one comes first, then the most valuable: in which
- * order somebody has entered them says nothing. What is only likely in this way does for sums, and for no agency: it is
- * `assumed`.
+ * mortgage would have its rent beside it. Of several homes their main one comes first, then the most valuable: the order in
+ * which they were entered says nothing. A house that is only likely does for sums, and for no agency: it is `assumed`.
  */
 export function homesUnderLiens<Row extends Lien, Home extends House>(
   debts: readonly Row[],
@@ -96,8 +95,8 @@ interface SoldLien extends Pick<Lien, "type" | "closesWithLoan"> {
 }
 
 /**
- * Whoever sells a home to buy another pays its liens from the sale, unless a loan file says that the home stays. In a
- * refinance only another house can be sold.
+ * A buyer pays the old home's liens from its sale, unless a loan file says that the home stays. In a refinance only another
+ * house can be sold.
  */
 export const isPaidBySale = (
   { type, isHomeKept, isHomeSold, closesWithLoan }: SoldLien,
@@ -111,9 +110,8 @@ export const isPaidBySale = (
 type Payoff = SoldLien & Pick<Lien, "isBeingPaidOff">;
 
 /**
- * Whether the borrowers own a house beside the new loan's home from then on, by the liens that rest on it. That a buyer leaves
- * an old home says nothing of its sale: it costs its taxes until somebody says that it is sold, by "Other" or by the payoff
- * of its mortgage.
+ * Whether the borrowers go on owning a house beside the loan's home, by the liens that rest on it. A buyer may leave an old
+ * home without selling it: it costs its taxes until a member marks it as sold, or its mortgage as paid off.
  */
 export const isKept = (house: House, liens: readonly Payoff[], { purpose }: Pick<ScenarioTerms, "purpose">): boolean =>
   !isSold(house) && !liens.some((lien) => lien.isBeingPaidOff && isPaidBySale(lien, purpose));

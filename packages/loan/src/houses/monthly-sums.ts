@@ -76,7 +76,7 @@ export function monthlySums({ scenario, incomes, debts, houses, subjectPropertyI
     (subjectRow ? countedCents(subjectRow) : 0);
 
   const net = ofType("NetRentalIncome");
-  // Whoever buys a house to let, or for weekends, may go on living beside tenants of their own. A stated net rent holds theirs.
+  // A borrower who buys a house to let, or for weekends, may go on living beside tenants. A stated net rent holds theirs.
   const livesOn = usage?.value !== "PrimaryResidence" && net.length === 0;
   const shared = kept.filter(
     ({ usageType, propertyType }) => livesOn && usageType === "PrimaryResidence" && propertyType === "multiUnit",

@@ -3,7 +3,7 @@ import { calculateAmortizingPayment, calculateDscrDebtService } from "@velto/com
 import type { DebtSums, MonthlyHousingCosts, ScenarioPayment, ScenarioSource } from "./types";
 import type { ScenarioValues } from "./values";
 
-/** Above this LTV a conventional loan carries mortgage insurance, whose premium somebody must state. */
+/** Above this LTV a conventional loan carries mortgage insurance, whose premium has to be stated or estimated. */
 export const INSURANCE_FREE_LTV = 80;
 
 export interface PaymentBasis {
