@@ -276,6 +276,10 @@ test.each(["This is Ada. Take me off your list and stop texting me.", "STOP"])(
     await settle();
     await pass(3);
     expect(await bodies(place)).toEqual(["silence 1", body]);
+    const who = async () => (await backend.run((ctx) => ctx.db.query("smsParticipants").collect())).at(-1);
+    expect(await who()).toMatchObject({ phoneNumber: workPhone, name: "Ada No0" });
+    await nora.mutation(api.loanPeople.update, { personId, update: { workPhone: "" } });
+    expect(await who()).toMatchObject({ phoneNumber: workPhone, name: "" });
   },
 );
 

@@ -191,6 +191,12 @@ test("an answer of the agent that was held up until the night becomes the office
   expect(message).toMatchObject({ submissionState: "failed", submitError: "Left to the loan officer." });
   const { page } = await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } });
   expect(page).toMatchObject([{ lastMessagePreview: "Who?", draft: { text: "Silence." } }]);
+  // Nora answers in her inbox.
+  vi.setSystemTime(Date.now() + HOUR);
+  const conversationId = await nora.mutation(api.sms.create, { recipients: [ADA] });
+  const own = { clientMessageId: "1", attempt: 1, body: "Silence, Ada.", attachments: [], preserveDraft: true };
+  await nora.mutation(api.sms.send, { conversationId, ...own });
+  expect((await nora.query(api.tasks.get, { taskId: page[0]!._id }))?.draft).toBeUndefined();
 });
 
 test("once a borrower has written again, the agent's answer is a draft, and none after the officer has answered", async () => {

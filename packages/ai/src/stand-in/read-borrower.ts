@@ -25,7 +25,8 @@ const EVERYTHING = new RegExp(
     "stop|remove|unsubscribe(?: me)?|leave (?:me|us) alone|opt out(?: of (?:these|your|all) [a-z]+)?",
     "(?:(?:remove|take) (?:me|us)|be removed)(?: (?:off|from) (?:your|this|the) (?:[a-z]+ )?list)?",
     "(?:i )?(?:revoke|withdraw) my consent(?: to be contacted)?|end these [a-z]+|no (?:deseo|quiero) recibir [a-záéíóú ]+",
-  ].join("|")})(?: (?:please|pls|thanks|now))*[^a-z]*$`,
+  ].join("|")})(?: (?:please|pls|thanks|now))*[^a-z\\p{Extended_Pictographic}]*$`,
+  "u",
 );
 const BORROWER = /\b(?:my|our) (?:loan|house|home|mortgage|refinance|application|offer)\b/;
 const STRANGER = /\bwrong (?:number|person)\b|\bn[uú]mero equivocado\b|\bnew number now\b/;

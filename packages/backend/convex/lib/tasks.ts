@@ -221,7 +221,11 @@ export async function tellTasksOfAnswer(
   // A borrower with several loans may have asked about each of them, and gets one answer at a time.
   const [latest] = open.toSorted((a, b) => (b.lastInboundAt ?? 0) - (a.lastInboundAt ?? 0));
   const answered = isReply || open.some(({ loanId }) => loanId === about) ? about : latest?.loanId;
-  for (const { _id, loanId } of open) if (loanId === answered) await addAnswer(ctx, _id, owner, answer);
+  for (const { _id, draft } of open.filter(({ loanId }) => loanId === answered)) {
+    await addAnswer(ctx, _id, owner, answer);
+    // The agent's own answer isn't wanted any more. What a sequence has to say still is.
+    if (draft?.note === UNREAD && !draft.stepRunId) await ctx.db.patch(_id, { draft: undefined });
+  }
 }
 
 const addSaid = (ctx: MutationCtx, taskId: Id<"tasks">, { at, direction = "outbound", ...message }: Said) =>

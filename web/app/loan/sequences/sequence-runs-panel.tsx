@@ -26,7 +26,7 @@ export type LoanRun = FunctionReturnType<typeof api.outboundSequences.listRunsFo
 /** Why a run that isn't paused sends nothing. */
 const WAITS_FOR = {
   reply: "Waits until the task about the borrower’s answer is completed.",
-  officer: "Waits until the loan has a loan officer.",
+  officer: "Waits for an active loan officer.",
   license: "Waits for a loan officer who is licensed in the property’s state.",
 };
 

@@ -5,7 +5,7 @@ import type { QueryCtx } from "../../_generated/server";
 import { missedTextsReadBy } from "../absence";
 import type { Caller } from "../caller";
 import { canOpenLoan } from "../loan/loanAccess";
-import { personWith, primaryBorrowerOf, whoHas } from "../loan/loanPeople";
+import { isWrittenAt, personWith, primaryBorrowerOf } from "../loan/loanPeople";
 import { type Run, stepRunOf } from "../loan/sequenceRuns";
 import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
 import { type Sent, senderOf } from "../sequences/sentByRun";
@@ -166,7 +166,7 @@ async function isReachedAt(ctx: QueryCtx, { _id, loanId }: Run, stepId: StepId, 
   const borrower = await primaryBorrowerOf(ctx, loanId);
   const step = await stepRunOf(ctx, _id, stepId);
   if (!borrower || (step?.contactId && step.contactId !== borrower.contactId)) return false;
-  return whoHas([borrower], to) !== undefined;
+  return isWrittenAt(borrower, to);
 }
 
 /** The same for a lead that waits in the dialer, for one member or for any. */

@@ -4,7 +4,7 @@ import { formatPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
-import { contactsAt, isUnproven, peopleAt, peopleOf, personWith, wayOf } from "../loan/loanPeople";
+import { contactsAt, isUnproven, isWrittenAt, peopleAt, peopleOf, personWith, wayOf } from "../loan/loanPeople";
 import { cutText } from "../text";
 
 export type Refusal = Doc<"refusals">;
@@ -60,7 +60,11 @@ export async function ownRefusalsOf(
   { orgId, from, loanId }: Pick<Doc<"unreadReplies">, "orgId" | "from" | "loanId">,
 ): Promise<Refusal[]> {
   const person = loanId && (await personWith(ctx, loanId, from));
-  const others = person ? ownWaysOf(person).filter((way) => way !== from && !isUnproven(person, way)) : [];
+  // Colleagues may share a telephone at work.
+  const others =
+    person && isWrittenAt(person, from)
+      ? ownWaysOf(person).filter((way) => way !== from && !isUnproven(person, way))
+      : [];
   const refusals = await Promise.all([from, ...others].map((way) => refusalsAt(ctx, orgId, way)));
   return refusals.flat().filter(({ way, isStranger, isBlocked }) => !isBlocked && (way === from || !isStranger));
 }

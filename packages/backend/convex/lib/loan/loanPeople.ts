@@ -37,8 +37,12 @@ export const personOf = (ctx: QueryCtx, contactId: Id<"contacts">): Promise<Doc<
 
 type Ways = Pick<Person, "email" | "mobilePhone">;
 
-const isAt = ({ email = "", mobilePhone = "" }: Ways, way: string): boolean =>
+/** Whether texts and letters for this person go to this number or address. */
+export const isWrittenAt = ({ email = "", mobilePhone = "" }: Ways, way: string): boolean =>
   wayOf(way) !== "" && [wayOf(email), mobilePhone].includes(wayOf(way));
+
+const isAt = (person: Person, way: string): boolean =>
+  isWrittenAt(person, way) || (wayOf(way) !== "" && [person.homePhone, person.workPhone].includes(wayOf(way)));
 
 /** A number or an address, as it is compared. */
 export const wayOf = (text: string): string => text.trim().toLowerCase();
