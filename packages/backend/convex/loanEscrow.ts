@@ -8,6 +8,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { housingCostsOf, saveHousingCosts } from "./lib/loan/housingCosts";
 import { loanById, loanByKey } from "./lib/loan/loanAccess";
 import { propertyFacts } from "./lib/loan/properties";
+import { propertyTaxResearch } from "./lib/loan/propertyTaxes";
 import { recordName } from "./lib/loan/recordName";
 import { scenarioRow } from "./lib/loan/scenarios";
 import { mergeChange, vSeen } from "./lib/mergeChange";
@@ -20,11 +21,12 @@ export const get = memberQuery({
   args: { loanKey: v.string() },
   handler: async (ctx, { loanKey }) => {
     const loan = await loanByKey(ctx, loanKey);
-    const [scenario, property] = await Promise.all([
+    const [propertyTaxAutomation, scenario, property] = await Promise.all([
+      propertyTaxResearch(ctx, loan._id),
       loan.activeScenarioId ? ctx.db.get(loan.activeScenarioId) : null,
       loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
     ]);
-    const { _id, subjectPropertyId, housingCosts, propertyTaxAutomation, timezone, anticipatedClosingDate } = loan;
+    const { _id, subjectPropertyId, housingCosts, timezone, anticipatedClosingDate } = loan;
     return {
       loan: { _id, subjectPropertyId, housingCosts, propertyTaxAutomation, timezone, anticipatedClosingDate },
       scenario: scenario ? await scenarioRow(ctx, scenario, loan, property) : undefined,

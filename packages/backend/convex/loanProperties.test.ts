@@ -28,7 +28,9 @@ test("a property's address, class and costs keep the rest of the loan right", as
   await nora.mutation(api.propertyTaxConvex.kickoffGetPropertyTax, { loanKey });
   await change({ city: "Houston", state: "tx", zip: "77002-1234" });
   const moved = await stored();
-  expect(moved.loan).toMatchObject({ propertyTaxAutomation: { status: "cancelled" }, subjectPropertyState: "tx" });
+  expect(moved.loan).toMatchObject({ subjectPropertyState: "tx" });
+  const { loan: shown } = await nora.query(api.loanEscrow.get, { loanKey });
+  expect(shown.propertyTaxAutomation).toMatchObject({ status: "cancelled" });
   // There is a Houston County in Texas, and the town of that name lies elsewhere.
   expect([moved.home?.county, moved.home?.zip]).toEqual(["HARRIS COUNTY", "770021234"]);
 

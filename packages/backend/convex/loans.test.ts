@@ -2,6 +2,7 @@ import type { FunctionReturnType } from "convex/server";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
+import { propertyTaxResearch } from "./lib/loan/propertyTaxes";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { withoutTriggers } from "./lib/batch";
 import type { LoanPatch } from "./lib/loan/loanCopies";
@@ -585,7 +586,8 @@ test("property taxes are looked up once, and never replace what somebody entered
     await backend.finishInProgressScheduledFunctions();
     await backend.finishAllScheduledFunctions(vi.runAllTimers);
     return backend.run(async (ctx) => {
-      const { propertyTaxAutomation: automation, housingCosts } = (await ctx.db.get(loan._id))!;
+      const automation = await propertyTaxResearch(ctx, loan._id);
+      const { housingCosts } = (await ctx.db.get(loan._id))!;
       return [
         automation?.status,
         automation?.result?.status ?? null,

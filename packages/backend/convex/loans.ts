@@ -26,6 +26,7 @@ import { canOpenLoan, loanById, loanByKey, loanByRoute, loanRecord, vLoanRoute }
 import { teamByIdentifier, teamForSource } from "./lib/organization/teams";
 import { onePage, pageOf } from "./lib/paging";
 import { flatProperty } from "./lib/loan/properties";
+import { propertyTaxResearch } from "./lib/loan/propertyTaxes";
 import { recordName } from "./lib/loan/recordName";
 import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { type FieldsOf, findOwnRow, ownRow, without } from "./lib/rows";
@@ -130,7 +131,7 @@ async function loanRows(ctx: QueryCtx, loans: Doc<"newLoans">[]) {
     },
   );
   return loans.map((loan) => ({
-    ...without(loanRecord(loan), "housingCosts", "propertyTaxAutomation"),
+    ...without(loanRecord(loan), "housingCosts"),
     leadSource: (loan.leadSourceId && sources.get(loan.leadSourceId)) ?? undefined,
     assignedLoanOfficer: (loan.assignedLoanOfficerId && officers.get(loan.assignedLoanOfficerId)) ?? undefined,
   }));
@@ -251,16 +252,21 @@ function newestLoans({ db, caller }: MemberQueryCtx, count: number): Promise<Doc
 export const get = memberQuery({
   right: "staff",
   args: vLoanRoute,
-  handler: async (ctx, route) => loanRecord(await loanByRoute(ctx, route)),
+  handler: async (ctx, route) => {
+    const loan = await loanByRoute(ctx, route);
+    return { ...loanRecord(loan), propertyTaxAutomation: await propertyTaxResearch(ctx, loan._id) };
+  },
 });
 
 async function loanWithRelations(ctx: QueryCtx, loan: Doc<"newLoans">) {
-  const [scenario, property] = await Promise.all([
+  const [propertyTaxAutomation, scenario, property] = await Promise.all([
+    propertyTaxResearch(ctx, loan._id),
     loan.activeScenarioId ? ctx.db.get(loan.activeScenarioId) : null,
     loan.subjectPropertyId ? ctx.db.get(loan.subjectPropertyId) : null,
   ]);
   return {
     ...loanRecord(loan),
+    propertyTaxAutomation,
     activeScenario: scenario && (await scenarioRow(ctx, scenario, loan, property)),
     subjectProperty: property && flatProperty(property),
   };

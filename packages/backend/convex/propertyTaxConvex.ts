@@ -10,7 +10,14 @@ import { shownDollars } from "./lib/loan/dollars";
 import { saveHousingCosts } from "./lib/loan/housingCosts";
 import { refuseLate, vPlacedAt } from "./lib/placedAt";
 import { loanByKey } from "./lib/loan/loanAccess";
-import { addressOf, areTaxesOf, isWholeAddress, taxesOf } from "./lib/loan/propertyTaxes";
+import {
+  addressOf,
+  areTaxesOf,
+  isWholeAddress,
+  propertyTaxResearch,
+  saveResearch,
+  taxesOf,
+} from "./lib/loan/propertyTaxes";
 import { automationOf } from "./lib/organization/automation";
 import { qualifyingScore, reportsOf } from "./lib/pricing/creditScores";
 import { propertyTaxPartner } from "./partners/propertyTax";
@@ -70,7 +77,7 @@ async function unresearched(ctx: QueryCtx, loanId: Doc<"newLoans">["_id"]) {
   const needsScore = propertyTaxTrigger === "qualifying_credit";
   const score = needsScore && qualifyingScore(await reportsOf(ctx, loanId, Date.now()), "classicFico");
   if (needsScore && !(score && score > LEAST_SCORE)) return null;
-  const known = loan.propertyTaxAutomation;
+  const known = await propertyTaxResearch(ctx, loanId);
   return known?.status === "completed" && known.inputKey === addressOf(property) ? null : { loan, property };
 }
 
@@ -80,21 +87,19 @@ async function startResearch(
   source: "manual" | "automatic",
   failures = 0,
 ): Promise<void> {
-  if (loan.propertyTaxAutomation?.status === "pending") return;
+  if ((await propertyTaxResearch(ctx, loan._id))?.status === "pending") return;
   const { delay } = propertyTaxPartner();
   const property = loan.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
   if (!property?.streetAddress) fail("Enter the subject property's address first.");
   const requestId = crypto.randomUUID();
-  await ctx.db.patch(loan._id, {
-    propertyTaxAutomation: {
-      status: "pending",
-      source,
-      requestId,
-      requestedAt: Date.now(),
-      inputKey: addressOf(property),
-      failures,
-      initialHousingCosts: loan.housingCosts,
-    },
+  await saveResearch(ctx, loan._id, {
+    status: "pending",
+    source,
+    requestId,
+    requestedAt: Date.now(),
+    inputKey: addressOf(property),
+    failures,
+    initialHousingCosts: loan.housingCosts,
   });
   const request = { loanId: loan._id, requestId };
   await ctx.scheduler.runAfter(delay, internal.propertyTaxConvex.research, request);
@@ -114,7 +119,7 @@ async function waitingLoan(
   { loanId, requestId }: { loanId: Doc<"newLoans">["_id"]; requestId: string },
 ) {
   const loan = await ctx.db.get(loanId);
-  const research = loan?.propertyTaxAutomation;
+  const research = await propertyTaxResearch(ctx, loanId);
   const property = loan?.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
   return loan && property && research?.status === "pending" && research.requestId === requestId
     ? { loan, property, research }
@@ -157,25 +162,25 @@ export const storeResult = internalMutation({
     const { loan, property, research: asked } = waiting;
     const ended = { ...asked, completedAt: Date.now() };
     if (addressOf(property) !== asked.inputKey) {
-      return ctx.db.patch(loan._id, { propertyTaxAutomation: { ...ended, status: "cancelled" } });
+      return saveResearch(ctx, loan._id, { ...ended, status: "cancelled" });
     }
     if (outcome === "failed") {
-      await ctx.db.patch(loan._id, { propertyTaxAutomation: { ...ended, status: "failed" } });
+      await saveResearch(ctx, loan._id, { ...ended, status: "failed" });
       const next = asked.source === "automatic" ? NEXT_TRIES[asked.failures ?? 0] : undefined;
       if (next !== undefined) await ctx.scheduler.runAfter(next, internal.propertyTaxConvex.researchAgain, request);
       return;
     }
-    const propertyTaxAutomation = {
+    await saveResearch(ctx, loan._id, {
       ...ended,
-      status: "completed" as const,
+      status: "completed",
       result: { result: "success", status: outcome, amountCents },
-    };
+    });
     // Taxes that a member has entered meanwhile are better known than the records.
     const isUntouched = taxesOf(loan.housingCosts) === taxesOf(asked.initialHousingCosts);
     if (amountCents === undefined || !isUntouched || loan.housingCosts?.propertyTaxInstallments?.length) {
-      return ctx.db.patch(loan._id, { propertyTaxAutomation });
+      return;
     }
-    await saveHousingCosts(ctx, loan, { annualPropertyTaxAmountCents: amountCents }, { propertyTaxAutomation });
+    await saveHousingCosts(ctx, loan, { annualPropertyTaxAmountCents: amountCents });
     await recordActivity(ctx, {
       loan,
       actor: { kind: "system", label: "Property tax records" },
@@ -190,7 +195,7 @@ export const researchAgain = internalMutation({
   args: vRequest,
   handler: async (ctx, { loanId, requestId }) => {
     const loan = await ctx.db.get(loanId);
-    const failed = loan?.propertyTaxAutomation;
+    const failed = await propertyTaxResearch(ctx, loanId);
     const property = loan?.subjectPropertyId && (await ctx.db.get(loan.subjectPropertyId));
     if (!property || failed?.status !== "failed" || failed.requestId !== requestId) return;
     const { propertyTaxEnabled } = await automationOf(ctx, loan.orgId);

@@ -303,6 +303,7 @@ import type * as migrations from "../migrations.js";
 import type * as migrations_list from "../migrations/list.js";
 import type * as migrations_migration from "../migrations/migration.js";
 import type * as migrations_moveNumbers from "../migrations/moveNumbers.js";
+import type * as migrations_movePropertyTaxes from "../migrations/movePropertyTaxes.js";
 import type * as migrations_sealAnew from "../migrations/sealAnew.js";
 import type * as mirror from "../mirror.js";
 import type * as mismo from "../mismo.js";
@@ -725,6 +726,7 @@ declare const fullApi: ApiFromModules<{
   "migrations/list": typeof migrations_list;
   "migrations/migration": typeof migrations_migration;
   "migrations/moveNumbers": typeof migrations_moveNumbers;
+  "migrations/movePropertyTaxes": typeof migrations_movePropertyTaxes;
   "migrations/sealAnew": typeof migrations_sealAnew;
   mirror: typeof mirror;
   mismo: typeof mismo;

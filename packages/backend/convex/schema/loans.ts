@@ -63,7 +63,6 @@ const loanFields = {
   subjectPropertyId: v.optional(v.id("loanProperties")),
   primaryContactId: v.optional(v.id("contacts")),
   housingCosts: v.optional(vHousingCosts),
-  propertyTaxAutomation: v.optional(vPropertyTaxAutomation),
   /** The house that the taxes are of. Missing until they or its address change. */
   taxedHouse: v.optional(v.object({ streetAddress: v.string(), state: v.string(), zip: v.string() })),
   timezone: v.optional(v.string()),
@@ -254,6 +253,11 @@ export const loanTables = {
     .index("by_roomToken", ["roomToken"])
     .index("by_sessionToken", ["sessionToken"])
     .index("by_roomId", ["roomId"]),
+
+  /** A row of its own: lists are read again with each change of a loan, and don't show it. */
+  propertyTaxResearches: defineTable({ loanId: vLoanId, ...vPropertyTaxAutomation.fields }).index("by_loanId", [
+    "loanId",
+  ]),
 
   loanNotes: defineTable({ loanId: vLoanId, latestVersion: v.number() }).index("by_loanId", ["loanId"]),
 

@@ -7,7 +7,6 @@ import {
 import { centsToDollars } from "@velto/utils/money";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
-import type { LoanPatch } from "./loanCopies";
 import { taxedHouse, taxesOf } from "./propertyTaxes";
 
 /** Once a loan has a record of its own, nothing else counts: the first one begins with what its property knows. */
@@ -24,14 +23,12 @@ export async function saveHousingCosts(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   update: LoanHousingCostsUpdate,
-  patch: LoanPatch = {},
 ): Promise<LoanHousingCosts> {
   const property = loan.subjectPropertyId ? await ctx.db.get(loan.subjectPropertyId) : null;
   const before = await housingCostsOf(ctx, loan);
   const housingCosts = updateLoanHousingCosts(before, update);
   const haveTaxesChanged = property !== null && taxesOf(housingCosts) !== taxesOf(before);
   await ctx.db.patch(loan._id, {
-    ...patch,
     housingCosts,
     ...(haveTaxesChanged && { taxedHouse: taxedHouse(property) }),
   });

@@ -13,7 +13,7 @@ import { saveHousingCosts } from "./housingCosts";
 import { updateScenarioOccupancy } from "./occupancy";
 import { classificationFor, type PropertyEdit } from "./properties";
 import { located } from "./place";
-import { taxedHouse, updatePropertyTaxes } from "./propertyTaxes";
+import { propertyTaxResearch, saveResearch, taxedHouse, updatePropertyTaxes } from "./propertyTaxes";
 
 export const AMOUNTS = [
   "estimatedValue",
@@ -75,11 +75,9 @@ export async function changeProperty(
 
   if (!isSubject) return;
   if (edit.usageType !== undefined) await updateScenarioOccupancy(ctx, loan, next.usageType);
-  const research = loan.propertyTaxAutomation;
-  if (hasMoved && research?.status === "pending")
-    await ctx.db.patch(loan._id, {
-      propertyTaxAutomation: { ...research, status: "cancelled", completedAt: Date.now() },
-    });
+  const research = hasMoved && (await propertyTaxResearch(ctx, loan._id));
+  if (research && research.status === "pending")
+    await saveResearch(ctx, loan._id, { ...research, status: "cancelled", completedAt: Date.now() });
   if (hasMoved && !loan.taxedHouse) await ctx.db.patch(loan._id, { taxedHouse: taxedHouse(property) });
   if (hasMoved) await updatePropertyTaxes(ctx, loan, next);
   if (annualPropertyTaxes === undefined && annualHoi === undefined) return;

@@ -2,11 +2,32 @@ import { stateNames } from "@velto/definitions/us-states";
 import { isOtherHouse } from "@velto/utils/same-address";
 import { zipCode5 } from "@velto/utils/zip-code";
 import { internal } from "../../_generated/api";
-import type { Doc } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
+import type { Doc, Id } from "../../_generated/dataModel";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { automationOf } from "../organization/automation";
+import { without } from "../rows";
 
 export type Address = Pick<Doc<"loanProperties">, "streetAddress" | "city" | "state" | "zip">;
+
+type Research = Omit<Doc<"propertyTaxResearches">, "_id" | "_creationTime" | "loanId">;
+
+const rowOf = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
+  ctx.db
+    .query("propertyTaxResearches")
+    .withIndex("by_loanId", (q) => q.eq("loanId", loanId))
+    .unique();
+
+/** The last look-up of a loan's taxes, as screens receive it with the loan. */
+export async function propertyTaxResearch(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Research | undefined> {
+  const row = await rowOf(ctx, loanId);
+  return row ? without(row, "_id", "_creationTime", "loanId") : undefined;
+}
+
+export async function saveResearch(ctx: MutationCtx, loanId: Id<"newLoans">, research: Research): Promise<void> {
+  const row = await rowOf(ctx, loanId);
+  if (row) await ctx.db.replace(row._id, { loanId, ...research });
+  else await ctx.db.insert("propertyTaxResearches", { loanId, ...research });
+}
 
 /** Addresses are stored while they are typed, and each look-up costs money. */
 const SETTLED_AFTER = 3000;

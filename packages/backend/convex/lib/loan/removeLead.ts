@@ -13,6 +13,7 @@ const WORK = ["documents", "creditRequests", "phoneCalls"] as const;
 /** What a lead begins with, what the program has done about it by itself, and what remains of a look at it. */
 const OWN = [
   "loanProperties",
+  "propertyTaxResearches",
   "loanScenarios",
   "loanFees",
   "applications",
