@@ -1,3 +1,4 @@
+import { formatLoanKey } from "@velto/loan/loan-key";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api, internal } from "./_generated/api";
 import type { Id } from "./_generated/dataModel";
@@ -828,6 +829,14 @@ test("that somebody wrote before they had a loan stands in its log", async () =>
   await send(conversation!._id, "I will, silence until then.");
   await settle();
   expect(await enter(BEN)).toEqual(["contacted", "person sent a text", "member texted Ben"]);
+  await backend.run((ctx) => ctx.db.patch(company.members["Caleb"]!, { role: "processor" }));
+  const read = async (name: string) => {
+    const loan = await backend.run((ctx) => ctx.db.query("newLoans").order("desc").first());
+    const list = { loanKey: formatLoanKey(loan!), paginationOpts: { cursor: null, numItems: 9 } };
+    return JSON.stringify((await company.as(name).query(api.loanActivities.list, list)).page);
+  };
+  expect(await read("Nora")).toContain("Tuesday");
+  expect(await read("Caleb"), "the words stay with the member").not.toContain("Tuesday");
   expect(await enter(BEN), "a second loan begins anew").toEqual(["new"]);
 
   const letter = { from: "Ben@example.com", subject: "My paystub", message: "Here it is." };

@@ -211,6 +211,10 @@ test("a loan that is entered after the talk has the calls with its borrower", as
   await (
     await talk(mobilePhone, 20)
   )();
+  await backend.run(async (ctx) => {
+    const earlier = (await ctx.db.query("phoneCalls").order("desc").first())!;
+    await ctx.db.patch(earlier._id, { transcription: "The biopsy was positive." });
+  });
   const hangUp = await talk(mobilePhone, 30);
   const { identifier: loanKey } = await nora.mutation(api.loans.create, {
     leadSourceId: company.leadSourceId,
@@ -225,6 +229,12 @@ test("a loan that is entered after the talk has the calls with its borrower", as
   const told = await backend.run((ctx) => ctx.db.query("activities").collect());
   const called = told.filter((each) => each.loanId === loanId && each.event.kind === "called");
   expect(called.map(({ happenedAt }) => happenedAt)).toEqual([20, 30]);
+  const hears = async (name: string) => {
+    const list = { loanKey, paginationOpts: { cursor: null, numItems: 9 } };
+    return JSON.stringify((await company.as(name).query(api.loanActivities.list, list)).page).includes("biopsy");
+  };
+  await backend.run((ctx) => ctx.db.patch(company.members["Caleb"]!, { role: "processor" }));
+  expect([await hears("Nora"), await hears("Caleb")]).toEqual([true, false]);
 });
 
 test("calls that somebody who left hadn't heard of reach who sees to them now", async () => {
