@@ -52,10 +52,11 @@ export async function followCorrection(
   { loanId, ...now }: Pick<Person, "loanId" | keyof Ways>,
   before: Ways,
 ): Promise<void> {
-  const standing = new Set(await waysOn(ctx, loanId));
   const changed = (["email", "mobilePhone", "homePhone"] as const).flatMap((field) =>
     now[field] === before[field] ? [] : [now[field], before[field]],
   );
+  if (changed.length === 0) return;
+  const standing = new Set(await waysOn(ctx, loanId));
   let isLogChanged = false;
   for (const way of new Set(changed.flatMap((one) => (one ? [wayOf(one)] : [])))) {
     const entries = ctx.db.query("activities").withIndex("by_loanId_way", (q) => q.eq("loanId", loanId).eq("way", way));
