@@ -262,6 +262,22 @@ test("who was invited hears what becomes of the appointment in its officer's cal
   expect(new Set(names).size, "the same letter never leaves twice").toBe(names.length);
 });
 
+test("a guest whom the calendar lists in another spelling stays invited", async () => {
+  const { backend, book, settle, letters } = await open();
+  const id = await book({ participants: [{ email: "ada.t+loan@gmail.com", name: "Ada" }] });
+  await settle();
+  await backend.mutation(internal.calendarSandbox.change, {
+    ...{
+      id: `played-${id}`,
+      title: "Time with Ada",
+      organizer: "nora@example.com",
+      attendees: ["adat@googlemail.com"],
+    },
+    ...{ start: new Date(NOW + 2 * DAY).toISOString(), end: new Date(NOW + 2 * DAY + HOUR).toISOString() },
+  });
+  expect((await letters()).map(({ subject }) => subject)).toEqual(["New time: Time with Nora"]);
+});
+
 test("a meeting with another borrower instead is one of that borrower's loan", async () => {
   const { backend, company, loanId, nextAppointment } = await open();
   const ben = { firstName: "Ben", email: "ben@example.com", borrower: { borrowerPairId: "1", isPrimary: true } };

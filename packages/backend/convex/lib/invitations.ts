@@ -29,6 +29,13 @@ function titleFor({ name, email }: Guest, { row: { event }, organizer }: Appoint
 /** Calendars only follow a file that is newer than the one they have accepted. */
 const versionOf = ({ _creationTime }: Row) => Math.max(0, Math.ceil((Date.now() - _creationTime) / 100));
 
+/** Calendars may list a Gmail guest in another spelling of the same address. */
+export const mailboxOf = (address: string): string =>
+  wayOf(address).replace(
+    /^([^@+]+)(?:\+[^@]*)?@(?:gmail|googlemail)\.com$/,
+    (_, name: string) => `${name.replaceAll(".", "")}@gmail.com`,
+  );
+
 /** Names stand between quotes: one within would end them, and another address could follow. */
 const inQuotes = (name = "") => name.replaceAll('"', "'");
 
@@ -148,7 +155,7 @@ export async function tellChange(ctx: MutationCtx, before: Row, timeZone: string
   const organizer = { name: member.fullName, email };
   const { attendees: listed = [], is_cancelled: isCanceled, location } = now.event;
   const isListed = (guest: Guest) =>
-    listed.length === 0 || listed.some(({ email: address }) => wayOf(address) === wayOf(guest.email));
+    listed.length === 0 || listed.some(({ email: address }) => mailboxOf(address) === mailboxOf(guest.email));
   const row = { ...now, invited: isCanceled ? now.invited : now.invited.filter(isListed) };
   const left = now.invited.filter((guest) => !row.invited.includes(guest));
   if (left.length > 0) {

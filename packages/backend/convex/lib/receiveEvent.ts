@@ -13,7 +13,7 @@ import {
 } from "./calendar";
 import { membershipsOf } from "./caller";
 import { ownAddresses } from "./connections/accounts";
-import { tellChange } from "./invitations";
+import { mailboxOf, tellChange } from "./invitations";
 import { recordActivity } from "./loan/activity";
 import { personOf, wayOf, waysOn } from "./loan/loanPeople";
 import { whoSeesTo } from "./organization/takeOver";
@@ -69,8 +69,8 @@ async function hasOtherGuests(
   before: CalendarEvent,
   { attendees = [] }: CalendarEvent,
 ): Promise<boolean> {
-  const ways = await waysOn(ctx, loanId);
-  const isOnLoan = ({ email }: { email: string }) => ways.includes(wayOf(email));
+  const ways = new Set((await waysOn(ctx, loanId)).map(mailboxOf));
+  const isOnLoan = ({ email }: { email: string }) => ways.has(mailboxOf(email));
   return attendees.length > 0 && !attendees.some(isOnLoan) && (before.attendees ?? []).some(isOnLoan);
 }
 
