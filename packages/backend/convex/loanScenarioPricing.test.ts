@@ -525,6 +525,11 @@ test("points that came with the rate follow it, and those of a member are told o
   const second = await costOf(6);
   expect(second).toBeGreaterThan(first);
   expect([await points(), await told()]).toEqual([second, undefined]);
+  const paginationOpts = { cursor: null, numItems: 9 };
+  const log = await nora.query(api.loanActivities.list, { loanKey: lead.loanKey, paginationOpts });
+  expect(log.page.map(({ event }) => ("changes" in event ? event.changes : []))).toContainEqual([
+    { path: ["Collected Points"], before: `${first}%`, after: `${second}%` },
+  ]);
   await lead.price({ pricingPeriodDays: 60 });
   expect(await points()).toBe(second + 0.25);
   const { _id: loanId, subjectPropertyId } = (await nora.query(api.loans.workspace, { loanKey: lead.loanKey })).loan;

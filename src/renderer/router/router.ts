@@ -9,6 +9,7 @@ import { matchSlots, routeContent } from "./compose";
 import type { Entry, SlotTables } from "@/lib/navigation/routes";
 import { loadEntries } from "./load-entries";
 import { type Match, matchEntry } from "./match";
+import { inTransition } from "./in-transition";
 
 export type Content =
   | { kind: "starting" }
@@ -136,14 +137,15 @@ export function createDesktopRouter({
     for (const listener of listeners) listener();
   };
 
-  const open = (location: RouteLocation, enter: () => void, redirects = 0): void => {
+  const open = (location: RouteLocation, enter: () => void, redirects = 0, glides = false): void => {
     const current = ++visit;
-    const arrive = (content: Content) => {
+    const change = (content: Content) => {
       if (current !== visit) return;
       arrived = current;
       enter();
       commit(content);
     };
+    const arrive = (content: Content) => (glides ? inTransition(() => change(content)) : change(content));
     const show = (content: Content) => {
       const isFirst = state.content.kind === "starting";
       const isSamePage = !isFirst && location.pathname === state.location.pathname;
@@ -178,14 +180,15 @@ export function createDesktopRouter({
     // A link to the page that is already open adds no entry to the history, since "Back" would lead to the same page.
     const replace = options?.replace || locationHref(to) === locationHref(history[index]!);
     aim = replace ? { index, last: history.length - 1 } : { index: index + 1, last: index + 1 };
-    open(to, () => {
+    const enter = () => {
       // With another search the same screen stays, with its state.
       const before = history[index]!;
       const known = before.pathname === to.pathname ? kept.get(before) : undefined;
       if (known) kept.set(to, replace ? known : new Map(known));
       if (!replace) index += 1;
       history = [...history.slice(0, index), to, ...(replace ? history.slice(index + 1) : [])];
-    });
+    };
+    open(to, enter, 0, options?.glides);
   };
 
   const preload = (to: RouteLocation): void => {

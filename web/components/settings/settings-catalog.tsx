@@ -1,8 +1,9 @@
 import { MagnifyingGlass } from "@velto/ui/components/icons/16px/magnifying-glass";
 import { Input } from "@velto/ui/components/input";
 import { cn } from "@velto/ui/lib/parts/cn";
-import { type ReactNode, useState } from "react";
+import { type ComponentProps, type ReactNode, useState } from "react";
 import { getInitials } from "@/lib/names/initials";
+import { usePathname } from "@/lib/navigation/router-context";
 import { LOGO_ADDRESS } from "@/lib/public-addresses";
 import { HoverLink } from "@/components/inputs/hover-link";
 
@@ -97,7 +98,13 @@ export function SettingsCatalogCard({
   const className = cn(CARD, warning && "border-destructive/90");
   if (href !== undefined && !pending) {
     return (
-      <HoverLink href={href} prefetch className={className}>
+      <HoverLink
+        href={href}
+        prefetch
+        transitionTypes="nav-forward"
+        onClick={({ currentTarget }) => nameParts(currentTarget, href)}
+        className={className}
+      >
         <CardContent {...content} pending={pending} />
       </HoverLink>
     );
@@ -116,25 +123,47 @@ export function SettingsCatalogCard({
   );
 }
 
+type Part = "media" | "title" | "description";
+
+const sharedName = (part: Part, path: string) => `integration-${part}-${path.split("/").at(-1)}`;
+
+/** Only the pressed card's parts are named: the browser takes a picture of every named element. */
+function nameParts(card: HTMLElement, href: string): void {
+  for (const part of card.querySelectorAll<HTMLElement>("[data-part]"))
+    part.style.viewTransitionName = sharedName(part.dataset["part"] as Part, href);
+}
+
+/** A part of the heading on an entry's own page, to which the same part of its card glides. */
+export function SharedPart({ part, ...props }: ComponentProps<"div"> & { part: Part }) {
+  return <div {...props} style={{ viewTransitionName: sharedName(part, usePathname()) }} />;
+}
+
 type CardContentProps = Omit<SettingsCatalogCardProps, "href" | "onClick" | "actionLabel" | "warning">;
 
 function CardContent({ entry, enabled, pending, hideDescription, descriptionOverride }: CardContentProps) {
   return (
     <>
       <div className={cn("flex min-h-9.5 w-full items-center gap-3", hideDescription && "grow")}>
-        <div className="size-9 shrink-0 overflow-hidden rounded-lg border bg-background">
+        <div data-part="media" className="size-9 shrink-0 overflow-hidden rounded-lg border bg-background">
           <SettingsCatalogLogo entry={entry} />
         </div>
         <div className="flex min-w-0 flex-col">
-          <span title={entry.title} className="line-clamp-2 text-sm/4.5 font-medium">
+          <span data-part="title" title={entry.title} className="line-clamp-2 text-sm/4.5 font-medium">
             {entry.title}
           </span>
-          <span className={cn("text-xs text-muted-foreground", descriptionOverride && "text-destructive-foreground")}>
+          <span
+            data-part={hideDescription ? "description" : undefined}
+            className={cn("text-xs text-muted-foreground", descriptionOverride && "text-destructive-foreground")}
+          >
             {descriptionOverride ?? (pending ? "Enabling…" : enabled && "Enabled")}
           </span>
         </div>
       </div>
-      {!hideDescription && <p className="hidden text-sm text-muted-foreground md:block">{entry.description}</p>}
+      {!hideDescription && (
+        <p data-part="description" className="hidden text-sm text-muted-foreground md:block">
+          {entry.description}
+        </p>
+      )}
     </>
   );
 }

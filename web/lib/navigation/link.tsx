@@ -12,6 +12,8 @@ export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
   /** With `false` the target's data isn't read before the click. */
   prefetch?: boolean;
   replace?: boolean;
+  /** "nav-forward": what both pages name alike glides to its new place. */
+  transitionTypes?: "nav-forward";
   /** Accepted but not used: a new screen always begins at its top. */
   scroll?: boolean;
   /** Called before the link is followed; may prevent it. */
@@ -19,7 +21,17 @@ export interface LinkProps extends Omit<ComponentProps<"a">, "href"> {
 }
 
 /** A link to a screen, which starts to load when it is pointed at, or to an address outside the program. */
-export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onClick, children, ...props }: LinkProps) {
+export function Link({
+  href,
+  prefetch,
+  replace,
+  transitionTypes,
+  scroll: _scroll,
+  onNavigate,
+  onClick,
+  children,
+  ...props
+}: LinkProps) {
   const router = useRouter();
   const text = linkText(href);
   const external = isExternal(text);
@@ -38,7 +50,7 @@ export function Link({ href, prefetch, replace, scroll: _scroll, onNavigate, onC
     onNavigate?.({ preventDefault: () => (prevented = true) });
     if (prevented) return;
     if (replace) router.replace(text);
-    else router.push(text);
+    else router.push(text, { glides: transitionTypes === "nav-forward" });
   };
   const preload = () => {
     if (prefetch !== false) router.prefetch(text);

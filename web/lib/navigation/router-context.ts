@@ -19,7 +19,8 @@ export interface RouterState {
 export interface Router {
   state: () => RouterState;
   subscribe: (listener: () => void) => () => void;
-  navigate: (to: RouteLocation, options?: { replace?: boolean }) => void;
+  /** With `glides`, elements that both pages name alike move to their new place. */
+  navigate: (to: RouteLocation, options?: { replace?: boolean; glides?: boolean }) => void;
   /**
    * Changes the search of the current address and prepares its screen again, since the search may decide what it reads.
    */
@@ -69,7 +70,7 @@ export function useHistory(): Pick<RouterState, "canGoBack" | "canGoForward"> {
 
 export interface Navigation {
   pathname: () => string;
-  push: (href: string) => void;
+  push: (href: string, options?: { glides: boolean }) => void;
   /**
    * Opens the page for an answer that took a while, if the member is still on one of the `pages` where they asked and
    * isn't typing there. Returns whether it did.
@@ -86,14 +87,14 @@ export interface Navigation {
 export function useRouter(): Navigation {
   const router = useDesktopRouter();
   return useMemo(() => {
-    const go = (href: string, replace: boolean) => {
+    const go = (href: string, replace: boolean, glides = false) => {
       if (isExternal(href)) followLink(href);
-      else router.navigate(routeLocation(href, router.state().location), { replace });
+      else router.navigate(routeLocation(href, router.state().location), { replace, glides });
     };
     const pathname = () => router.state().location.pathname;
     return {
       pathname,
-      push: (href) => go(href, false),
+      push: (href, options) => go(href, false, options?.glides),
       pushFrom: (pages, href) => {
         const isAwaited = pages.includes(pathname()) && !isWriting();
         if (isAwaited) go(href, false);

@@ -16,14 +16,17 @@ function useDtiInSight() {
   const isWatched = CHANGES_DTI.test(usePathname());
   useEffect(() => {
     const line = row.current!;
+    if (!isWatched) {
+      line.scrollLeft = 0;
+      return;
+    }
     const show = () => {
       const dti = line.querySelector<HTMLElement>("[data-field=dti]")!.getBoundingClientRect();
       const { left, right } = line.getBoundingClientRect();
-      if (!isWatched) line.scrollLeft = 0;
-      else if (dti.right > right - FADE || dti.left < left) line.scrollLeft += dti.left - left - FADE;
+      if (dti.right > right - FADE || dti.left < left) line.scrollLeft += dti.left - left - FADE;
     };
     const observer = new ResizeObserver(show);
-    observer.observe(line);
+    for (const part of [line, ...line.children]) observer.observe(part);
     return () => observer.disconnect();
   }, [isWatched]);
   return row;

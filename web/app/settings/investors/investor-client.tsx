@@ -18,7 +18,7 @@ import {
 import { toastManager } from "@velto/ui/components/toast";
 import { saveFile } from "@velto/ui/lib/browser/save-file";
 import { type ReactNode, useState } from "react";
-import { SettingsCatalogLogo } from "@/components/settings/settings-catalog";
+import { SettingsCatalogLogo, SharedPart } from "@/components/settings/settings-catalog";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { useRights } from "@/lib/rights/use-rights";
@@ -58,10 +58,12 @@ export function InvestorPageClient({ investor }: { investor: InvestorDefinition 
 export function InvestorHeading({ investor, children }: { investor: InvestorDefinition; children: ReactNode }) {
   return (
     <div className="flex items-center gap-3">
-      <div className="size-10 shrink-0 overflow-hidden rounded-lg border bg-background">
+      <SharedPart part="media" className="size-10 shrink-0 overflow-hidden rounded-lg border bg-background">
         <SettingsCatalogLogo entry={investor} />
-      </div>
-      <h1 className="min-w-0 flex-1 truncate text-lg font-semibold">{investor.title}</h1>
+      </SharedPart>
+      <SharedPart part="title" className="me-auto min-w-0">
+        <h1 className="truncate text-lg font-semibold">{investor.title}</h1>
+      </SharedPart>
       <div className="flex items-center gap-2">{children}</div>
     </div>
   );
