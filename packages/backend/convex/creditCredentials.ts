@@ -16,7 +16,9 @@ import { hasRight } from "./lib/caller";
 import { fail } from "./lib/errors";
 import { seal } from "./lib/files/seal";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
+import { mergeSwitches } from "./lib/switches";
 import { vCreditConfig } from "./schema/connections";
 import { organizationTables } from "./schema/organization";
 
@@ -61,11 +63,18 @@ export const setSettings = memberMutation({
     kind: v.string(),
     enabled: v.optional(v.boolean()),
     ...vCreditConfig.pick("credentialMode", "softPullCredentials").fields,
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { kind, enabled, ...changes }) => {
+  handler: async (ctx, { kind, seen, ...wanted }) => {
     if (!creditAgencyOf(kind)) fail("Choose a credit agency from the list.");
     const { _id: orgId } = ctx.caller.organization;
     const known = await creditConnectionOf(ctx, kind);
+    const of = creditAgencyOf(kind)?.displayName ?? "Credit Agency";
+    const stored = { ...known?.config, _id: `${orgId} ${kind}`, enabled: known?.status === "healthy" };
+    const { enabled, ...changes } = await mergeSwitches(ctx, stored, mergeChange(stored, wanted, seen, { of }), {
+      seen,
+      of,
+    });
     const earlier = known?.config ?? { category: "credit" as const, kind, credentialMode: "user" as const };
     const config = { ...earlier, ...changes };
     const updatedAt = Date.now();

@@ -15,7 +15,9 @@ import { fileByKey } from "./lib/files/files";
 import { fail, failGone, NO_PERMISSION } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
+import { vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
+import { mergeSwitches } from "./lib/switches";
 
 const vAnchor = v.object({ pageNumber: v.number(), x: v.number(), y: v.number(), renditionKey: v.string() });
 
@@ -182,10 +184,13 @@ async function renewReview(ctx: MutationCtx & { caller: Caller }, documentId: Id
 
 export const setResolved = memberMutation({
   right: "staff",
-  args: { ...vLoanRoute, threadId: v.string(), resolved: v.boolean() },
-  handler: async (ctx, { threadId, resolved, ...route }) => {
+  args: { ...vLoanRoute, threadId: v.string(), resolved: v.boolean(), seen: v.optional(vSeen) },
+  handler: async (ctx, { threadId, resolved: wanted, seen, ...route }) => {
     const thread = await threadOf(ctx, route, threadId);
     if (!mayResolve(ctx.caller, thread)) fail(NO_PERMISSION);
+    const stored = { _id: thread._id, resolved: thread.status === "resolved" };
+    const change = await mergeSwitches(ctx, stored, { resolved: wanted }, { seen, of: "Comment" });
+    const { resolved } = { ...stored, ...change };
     await ctx.db.patch(thread._id, { status: resolved ? "resolved" : "open" });
     await renewReview(ctx, thread.documentId);
   },

@@ -16,7 +16,9 @@ import {
 import { fileByKey, fileUrl } from "./lib/files/files";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { loanById, loanByRoute, vLoanRoute } from "./lib/loan/loanAccess";
+import { vSeen } from "./lib/mergeChange";
 import { findOwnRow } from "./lib/rows";
+import { mergeSwitches } from "./lib/switches";
 
 /** One list can't show more. */
 const MOST_ENTRIES = 1000;
@@ -150,9 +152,12 @@ export const getOpenDocuments = memberQuery({
 
 export const setDocumentRelevance = memberMutation({
   right: "staff",
-  args: { ...vLoanRoute, entryId: v.string(), relevant: v.boolean() },
-  handler: async (ctx, { entryId, relevant, ...route }) => {
+  args: { ...vLoanRoute, entryId: v.string(), relevant: v.boolean(), seen: v.optional(vSeen) },
+  handler: async (ctx, { entryId, relevant: wanted, seen, ...route }) => {
     const document = await loanDocument(ctx, await loanByRoute(ctx, route), entryId);
+    const stored = { _id: document._id, relevant: document.notRelevant !== true };
+    const change = await mergeSwitches(ctx, stored, { relevant: wanted }, { seen, of: "Document" });
+    const { relevant } = { ...stored, ...change };
     await ctx.db.patch(document._id, { notRelevant: !relevant, updatedAt: Date.now() });
   },
 });

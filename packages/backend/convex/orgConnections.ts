@@ -18,7 +18,9 @@ import { lpaConfig, type LpaConfig, lpaSetup } from "./lib/connections/lpa";
 import { openUnderwritingLogin } from "./lib/connections/underwritingLogins";
 import { fail } from "./lib/errors";
 import { internalQuery, memberAction, type MemberMutationCtx, memberMutation, memberQuery } from "./lib/functions";
+import { vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
+import { mergeSwitches } from "./lib/switches";
 import { isSandbox } from "./partners/sandbox";
 import { underwritingAgency } from "./partners/underwriting";
 import { vAriveConfig, vEncompassConfig, vFreddieMacConfig, vLodestarConfig } from "./schema/connections";
@@ -154,11 +156,13 @@ export const saveFreddieMac = memberMutation({
 /** Whether this service's reports on assets and income go along with submissions to Loan Product Advisor. */
 export const setVerificationEnabled = memberMutation({
   right: "manage",
-  args: { kind: v.string(), enabled: v.boolean() },
-  handler: async (ctx, { kind, enabled }) => {
+  args: { kind: v.string(), enabled: v.boolean(), seen: v.optional(vSeen) },
+  handler: async (ctx, { kind, enabled: wanted, seen }) => {
     if (!LPA_AIM_PROVIDERS.some(({ slug }) => slug === kind)) fail("This service can't be used with LPA.");
     const { _id: orgId } = ctx.caller.organization;
     const known = await connectionOfKind(ctx, orgId, kind);
+    const stored = { _id: `${orgId} ${kind}`, enabled: known?.status === "healthy" };
+    const { enabled } = { ...stored, ...(await mergeSwitches(ctx, stored, { enabled: wanted }, { seen, of: kind })) };
     await saveConnection(ctx, orgId, {
       config: known?.config ?? { category: "verification", kind },
       status: enabled ? "healthy" : "disabled",

@@ -4,6 +4,8 @@ import { internal } from "./_generated/api";
 import type { Doc } from "./_generated/dataModel";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery, type MemberQueryCtx } from "./lib/functions";
+import { vSeen } from "./lib/mergeChange";
+import { mergeSwitches } from "./lib/switches";
 import { organizationTables } from "./schema/organization";
 
 /** The investors that the organisation has added, enabled or not. */
@@ -42,9 +44,12 @@ export const update = memberMutation({
   args: {
     nmlsId: v.string(),
     update: organizationTables.orgInvestors.validator.pick("enabled", "isSponsor").partial(),
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { nmlsId, update: change }) => {
+  handler: async (ctx, { nmlsId, update, seen }) => {
     const investor = (await investorOf(ctx, nmlsId)) ?? fail("Add this investor first.");
+    const of = WHOLESALE_LENDERS.find((lender) => lender.nmlsId === nmlsId)?.name ?? "Investor";
+    const change = await mergeSwitches(ctx, investor, update, { seen, of });
     await ctx.db.patch(investor._id, change);
     if (!change.enabled) return;
     const { orgId } = investor;

@@ -20,6 +20,7 @@ import { unlicensedOfficer } from "./lib/organization/licenses";
 import { enrollLoan } from "./lib/sequences/enroll";
 import { setTakesNewLeads, takesNewLeads } from "./lib/sequences/leadSequences";
 import { resume } from "./lib/sequences/resume";
+import { mergeSwitches } from "./lib/switches";
 import { engagementTables, vEngagementRuleFields } from "./schema/engagement";
 
 /** Newest first. */
@@ -94,9 +95,19 @@ export const change = memberMutation({
 /** When outreach ends by itself; null follows the organisation's rules again. */
 export const setStopRules = memberMutation({
   right: "admin",
-  args: { sequenceId: v.string(), stopRules: v.union(v.object(vEngagementRuleFields), v.null()) },
-  handler: async (ctx, { sequenceId, stopRules }) => {
+  args: {
+    sequenceId: v.string(),
+    stopRules: v.union(v.object(vEngagementRuleFields), v.null()),
+    seen: v.optional(vSeen),
+  },
+  handler: async (ctx, { sequenceId, stopRules: given, seen }) => {
     const sequence = await ownRow(ctx, "outboundSequences", sequenceId);
+    const { stopRules } = mergeChange(sequence, { stopRules: given }, seen, {
+      of: sequence.name,
+      parts: ["stopRules"],
+      lists: ["stopRules.leadStages", "stopRules.loanStages"],
+      tell: () => ({ name: "Rules of Engagement", value: null }),
+    });
     await ctx.db.patch(sequence._id, { stopRules: stopRules ?? undefined, updatedAt: Date.now() });
   },
 });
@@ -110,9 +121,12 @@ async function requireSender(ctx: MemberMutationCtx, sequence: Doc<"outboundSequ
 /** Whether each new lead enters this sequence by itself. */
 export const setForNewLeads = memberMutation({
   right: "admin",
-  args: { sequenceId: v.string(), isForNewLeads: v.boolean() },
-  handler: async (ctx, { sequenceId, isForNewLeads }) => {
+  args: { sequenceId: v.string(), isForNewLeads: v.boolean(), seen: v.optional(vSeen) },
+  handler: async (ctx, { sequenceId, isForNewLeads: given, seen }) => {
     const sequence = await ownRow(ctx, "outboundSequences", sequenceId);
+    const stored = { _id: sequence._id, enrollNewLeads: await takesNewLeads(ctx, sequence) };
+    const change = await mergeSwitches(ctx, stored, { enrollNewLeads: given }, { seen, of: sequence.name });
+    const isForNewLeads = change.enrollNewLeads ?? stored.enrollNewLeads;
     if (isForNewLeads) await requireSender(ctx, sequence);
     await setTakesNewLeads(ctx, sequence, isForNewLeads);
   },

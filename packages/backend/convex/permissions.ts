@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { changePermissions, permissionsOf } from "./lib/engagement/permissions";
 import { fail } from "./lib/errors";
 import { memberMutation, memberQuery } from "./lib/functions";
+import { vSeen } from "./lib/mergeChange";
 
 // Who wants to hear from us, and how. Members change it here, since people also say it on the phone.
 
@@ -22,10 +23,12 @@ export const update = memberMutation({
     ...vAsked,
     change: v.object({ automatic: vWanted, texts: vWanted, calls: vWanted, letters: vWanted }),
     words: v.string(),
+    /** `refused`: when each refusal was said that the member saw. */
+    seen: v.optional(vSeen),
   },
-  handler: async (ctx, { change, words: given, ...asked }) => {
+  handler: async (ctx, { change, words: given, seen, ...asked }) => {
     const words = given.trim();
     if (!words) fail("Say why.");
-    await changePermissions(ctx, asked, { change, words });
+    await changePermissions(ctx, asked, { change, words, seen });
   },
 });

@@ -445,6 +445,23 @@ test("what a member writes down about an address outlasts the phone number", asy
   await expect(begin(loanId, "silence")).rejects.toThrow("has opted out");
 });
 
+test("what a borrower has said since holds against a member's late word that texts are fine again", async () => {
+  const { nora, phone, addLoan } = await openLater();
+  await addLoan();
+  const way = phone(0);
+  await nora.mutation(api.permissions.update, { way, change: { texts: false }, words: "Said so on the phone" });
+  const refused = async () => (await nora.query(api.permissions.get, { way }))!.refused;
+  const seen = { fields: { refused: (await refused()).map(({ at }) => at) } };
+  vi.setSystemTime(Date.now() + 60_000);
+  await nora.mutation(api.permissions.update, { way, change: { texts: false }, words: "I changed my mind" });
+  const again = { way, change: { texts: true }, words: "Agreed on the phone" };
+  await expect(nora.mutation(api.permissions.update, { ...again, seen })).rejects.toThrow("I changed my mind");
+  expect(await refused()).toMatchObject([{ what: "texts" }]);
+  seen.fields.refused = (await refused()).map(({ at }) => at);
+  await nora.mutation(api.permissions.update, { ...again, seen });
+  expect(await refused()).toEqual([]);
+});
+
 test("what came while no model was there is read once it is back", async () => {
   const { backend, company, nora, settle, say, phone, addLoan } = await openLater();
   await addLoan();

@@ -124,6 +124,10 @@ test("answers to a sequence become one task, and what is written back arrives on
     "This task no longer exists.",
   );
 
+  // Written before Nora's answer, and held up by the line.
+  const late = { taskId, medium: "email" as const, requestId: "r3", text: "We'll call you.", placedAt: NOW - 1 };
+  await expect(company.as("Priya").mutation(api.tasks.sendReply, late)).rejects.toThrow("colleague has answered");
+
   await company.as("Priya").mutation(api.tasks.setCompleted, { taskId, completed: true });
   await backend.run(async (ctx) => {
     await ctx.db.patch(company.members.Nora!, { isRemoved: true });

@@ -209,6 +209,13 @@ export const sendReply = memberMutation({
       .first();
     if (known?.taskId === task._id) return;
     refuseLateText(placedAt);
+    const { membership: owner } = ctx.caller;
+    const others = await ctx.db
+      .query("taskMessages")
+      .withIndex("by_taskId_timestamp", (q) => q.eq("taskId", task._id).gt("timestamp", placedAt ?? Date.now()))
+      .filter((q) => q.and(q.neq(q.field("senderId"), undefined), q.neq(q.field("senderId"), owner._id)))
+      .first();
+    if (others) fail("A colleague has answered meanwhile, so this wasn't sent. Send it if it still holds.", "heldUp");
     const text = given.trim();
     const longest = LONGEST[medium === "sms" ? "smsText" : "mailReply"];
     if (!text) fail("Write a reply first.");
@@ -219,7 +226,6 @@ export const sendReply = memberMutation({
       fail(offer.cannotReplyReason ?? "This contact can't be reached that way any more.");
     }
     const now = Date.now();
-    const { membership: owner } = ctx.caller;
     const reply = { owner, messageId: requestId, loanId: task.loanId };
     const carrier =
       medium === "sms"

@@ -16,7 +16,7 @@ import { storedDrafts, storeDraft } from "./drafts";
 interface OutboxEntry {
   /** The function's name. */
   write: string;
-  args: Record<string, unknown> & { seen?: { fields: BaseValues["fields"] } };
+  args: Record<string, unknown> & { seen?: { fields: BaseValues["fields"]; at?: number } };
   /** The change has never left this page, so sending it can't do anything twice. */
   isUnsent: boolean;
   /** It contained a number or password that may not be stored on the disk. */
@@ -89,7 +89,7 @@ const fieldOf = ({ write, args }: OutboxEntry): string => `${write} ${changeOf({
  * The member is told only about the last one.
  */
 function sendBefore({ write, args: { seen, ...change } }: OutboxEntry, forget: () => void): void {
-  const edit = { ...change, seen: { fields: seen?.fields } };
+  const edit = { ...change, seen };
   convex.mutation(makeFunctionReference<"mutation">(write), edit).catch(() => {});
   forget();
 }
@@ -115,7 +115,7 @@ async function sendLate({ write, args, isUnsent, hasSecret, title }: OutboxEntry
   }
   const mutation = makeFunctionReference<"mutation">(write);
   const answered = seen ? undefined : addToOutbox(mutation, change, title);
-  const base = seen && { fields: seen.fields, at: 0, connection: -1 };
+  const base = seen && { fields: seen.fields, at: seen.at ?? 0, connection: -1 };
   const sending = sendEdit((late: object) => convex.mutation(mutation, late), change, base);
   // The change has been kept again by the new attempt.
   forget();

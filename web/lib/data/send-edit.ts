@@ -26,6 +26,9 @@ let editedAt = -Infinity;
 /** A colleague's value that arrived while the member was typing is newer than the typed one. */
 const isOvertaken = () => (newerValueCameAt() ?? -Infinity) > editedAt + OWN_EFFECTS;
 
+const isPress = (args: object): boolean =>
+  Object.values(args).some((value) => typeof value === "boolean" || (isPlain(value) && isPress(value)));
+
 /** The present values of the fields that an edit changes, or nothing where the member saw older ones. */
 export function baseValuesOf(record: object | null | undefined, args: object): BaseValues | undefined {
   if (!record) return undefined;
@@ -66,8 +69,10 @@ export async function sendEdit<Args extends object, Result>(
 ): Promise<Result> {
   if (!base) return send(args);
   const { fields } = base;
+  // Of two presses of a switch the later one holds, whichever arrives first.
+  const pressed = isPress(args) && { at: base.at };
   try {
-    return await send({ ...args, seen: { fields } }).finally(() => (editedAt = Date.now()));
+    return await send({ ...args, seen: { fields, ...pressed } }).finally(() => (editedAt = Date.now()));
   } catch (error) {
     if (!isNewer(error)) {
       if (isRefusal(error)) keepRefused(args, fields);
@@ -76,7 +81,7 @@ export async function sendEdit<Args extends object, Result>(
     const stood = withoutRefused(args, fields);
     if (stood) return sendEdit(send, args, { ...base, fields: stood });
     const isLate = hasWaited(base);
-    const result = await send({ ...args, seen: { fields, newer: isLate ? "keep" : "replace" } });
+    const result = await send({ ...args, seen: { fields, ...pressed, newer: isLate ? "keep" : "replace" } });
     if (!isLate) return result;
     // The edit's other fields are stored, and may have changed again before the member chooses.
     const own = { ...changedFields(args), ...pick(fields, error.fields) };

@@ -262,6 +262,7 @@ import type * as lib_sequences_leadSequences from "../lib/sequences/leadSequence
 import type * as lib_sequences_loanFacts from "../lib/sequences/loanFacts.js";
 import type * as lib_sequences_resume from "../lib/sequences/resume.js";
 import type * as lib_sequences_sentByRun from "../lib/sequences/sentByRun.js";
+import type * as lib_switches from "../lib/switches.js";
 import type * as lib_tasks from "../lib/tasks.js";
 import type * as lib_text from "../lib/text.js";
 import type * as lib_triggers from "../lib/triggers.js";
@@ -685,6 +686,7 @@ declare const fullApi: ApiFromModules<{
   "lib/sequences/loanFacts": typeof lib_sequences_loanFacts;
   "lib/sequences/resume": typeof lib_sequences_resume;
   "lib/sequences/sentByRun": typeof lib_sequences_sentByRun;
+  "lib/switches": typeof lib_switches;
   "lib/tasks": typeof lib_tasks;
   "lib/text": typeof lib_text;
   "lib/triggers": typeof lib_triggers;

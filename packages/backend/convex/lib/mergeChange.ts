@@ -12,6 +12,8 @@ import { wordsOf } from "@velto/utils/words";
  */
 export const vSeen = v.object({
   fields: v.record(v.string(), v.any()),
+  /** When the edit was made. Sent with switches. */
+  at: v.optional(v.number()),
   /** Sent once a newer value was found: whether it stays. */
   newer: v.optional(literals("keep", "replace")),
 });

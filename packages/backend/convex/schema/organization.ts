@@ -143,6 +143,12 @@ export const organizationTables = {
     providerConfig: v.record(v.string(), v.object({ enabled: v.boolean(), models: v.record(v.string(), v.boolean()) })),
   }).index("by_orgId", ["orgId"]),
 
+  /** When a switch of a shared record was last pressed: a press that arrives late doesn't undo a newer one. */
+  switchPresses: defineTable({ orgId: vOrgId, record: v.string(), field: v.string(), at: v.number() }).index(
+    "by_record_field",
+    ["record", "field"],
+  ),
+
   automationSettings: defineTable({
     orgId: vOrgId,
     realtimeTranscriptionEnabled: v.boolean(),

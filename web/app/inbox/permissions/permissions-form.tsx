@@ -63,7 +63,8 @@ function Form({ asked, permissions: { name, refused, earlier } }: { asked: Asked
     if (!words.trim()) return setError("Say why.");
     setError(undefined);
     try {
-      await save({ ...asked, change: Object.fromEntries(changed.map(({ what }) => [what, change[what]])), words });
+      const wanted = Object.fromEntries(changed.map(({ what }) => [what, change[what]]));
+      await save({ ...asked, change: wanted, words, seen: { fields: { refused: refused.map(({ at }) => at) } } });
       if (closeDialog()) toastManager.add({ type: "success", title: "Permissions Saved" });
     } catch (failure) {
       setError(failureSentence(failure, "The permissions could not be saved. Try again."));

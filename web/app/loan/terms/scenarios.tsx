@@ -174,6 +174,7 @@ function useScenarioActions(scenario: LoanScenario, loanKey: string) {
   const rename = useSave(api.loanScenarios.rename, {
     title: "Couldn't Rename Scenario",
     advice: "Try again.",
+    shown: () => scenario,
     show: (store, args) => patchScenario(store, args.scenarioId, { name: args.name.trim() || undefined }),
   });
   const remove = useSave(api.loanScenarios.remove, {

@@ -1,17 +1,42 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { Button } from "@velto/ui/components/button";
+import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "@velto/ui/components/empty";
 import { useFastQuery } from "@/lib/data/queries";
+import { Link } from "@/lib/navigation/link";
+import { loanPath } from "../loan-path";
 import { Amortization } from "./amortization";
 import { MortgageType } from "./mortgage-type";
 import { PrepaymentPenalty } from "./prepayment-penalty";
 import { Tester } from "./pricing-details";
 import { PricingRegion } from "./pricing-region";
-import { useTerms } from "./use-terms";
+import { type Terms, useTerms } from "./use-terms";
+
+interface TermsFormProps {
+  loanKey: string;
+  loanSetupId: string;
+}
 
 /** One scenario's terms. Each control saves what it holds; there is nothing to submit. */
-export function LoanSetupTermsPageClient({ loanKey, loanSetupId }: { loanKey: string; loanSetupId: string }) {
+export function LoanSetupTermsPageClient({ loanKey, loanSetupId }: TermsFormProps) {
   const terms = useTerms(loanSetupId);
+  if (terms) return <TermsForm {...{ loanKey, loanSetupId, terms }} />;
+  return (
+    <Empty>
+      <EmptyHeader>
+        <EmptyTitle>Scenario Removed</EmptyTitle>
+        <EmptyDescription>These terms are no longer on the loan.</EmptyDescription>
+      </EmptyHeader>
+      <EmptyContent>
+        <Button variant="outline" render={<Link href={loanPath(loanKey)} />}>
+          Back to Summary
+        </Button>
+      </EmptyContent>
+    </Empty>
+  );
+}
+
+function TermsForm({ loanKey, loanSetupId, terms }: TermsFormProps & { terms: Terms }) {
   const products = useFastQuery(api.loanScenarioPricing.products);
-  if (!terms) return null;
   return (
     <>
       <Tester loanKey={loanKey} scenarioId={loanSetupId} />

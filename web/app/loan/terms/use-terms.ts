@@ -1,7 +1,11 @@
 import { api } from "@velto/backend/convex/_generated/api";
+import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useState } from "react";
+import { enteredWords } from "@/lib/data/entered-words";
 import { useFastQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
+import { recordName } from "@/lib/data/record-name";
+import { showFailure } from "@/lib/data/show-failure";
 import { useNewest } from "@/lib/data/use-newest";
 import { type ScenarioForm, type ScenarioFormInput, scenarioForForm } from "./scenario-form";
 import { useUpdateLoanScenario } from "./use-update-loan-scenario";
@@ -13,6 +17,9 @@ const ADVICE = {
   penalty: "Couldn’t save these terms. Try again.",
 };
 type TermsRegion = keyof typeof ADVICE;
+
+/** By then a loan that was handed over, or a scenario that was removed, has taken the page away. */
+const UNTIL_PAGE_GOES = 1500;
 
 export interface Terms {
   scenario: ScenarioForm;
@@ -29,6 +36,7 @@ export function useTerms(scenarioId: string): Terms | undefined {
   const { updateLoanSetup } = useUpdateLoanScenario(scenarios);
   const [faults, setFaults] = useState<Terms["faults"]>({});
   const followNewest = useNewest();
+  const isShown = useIsMounted();
   const follow: Terms["follow"] = async (region, saving, thing) => {
     setFaults((known) => ({ ...known, [region]: undefined }));
     const tell = (error: unknown) =>
@@ -43,10 +51,20 @@ export function useTerms(scenarioId: string): Terms | undefined {
   };
   const scenario = scenarios.find(({ _id }) => _id === scenarioId);
   if (!scenario) return undefined;
+  /** The reason stands beside the fields. Without them nobody would hear that the terms weren't stored. */
+  const tellElsewhere = (error: unknown, input: ScenarioFormInput) =>
+    setTimeout(() => {
+      if (isShown.current) return;
+      const of = recordName(scenario);
+      showFailure({ title: "Unable to Save Terms" }, error, undefined, enteredWords(input), { of });
+    }, UNTIL_PAGE_GOES);
   return {
     scenario: scenarioForForm(scenario),
-    save: (region, input) =>
-      follow(region, updateLoanSetup({ id: scenarioId, update: input }), Object.keys(input).join(" ")),
+    save: (region, input) => {
+      const saving = updateLoanSetup({ id: scenarioId, update: input });
+      saving.catch((error: unknown) => tellElsewhere(error, input));
+      return follow(region, saving, Object.keys(input).join(" "));
+    },
     follow,
     faults,
   };

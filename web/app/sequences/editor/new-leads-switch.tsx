@@ -9,6 +9,7 @@ export function NewLeadsSwitch({ sequenceId, isOn }: { sequenceId: string; isOn:
   const save = useSave(api.outboundSequences.setForNewLeads, {
     title: "Couldn't Save Sequence",
     advice: "Try again.",
+    shown: () => ({ isForNewLeads: isOn }),
     show: showForNewLeads,
   });
   return (

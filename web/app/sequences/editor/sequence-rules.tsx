@@ -22,6 +22,7 @@ function SequenceRules({ sequenceId }: { sequenceId: string }) {
   const save = useSave(api.outboundSequences.setStopRules, {
     title: "Couldn't Save Engagement Rules",
     advice: "Try changing the setting again.",
+    shown: () => sequence,
     show: showStopRules,
   });
   if (!sequence || !inherited) return <DialogBody aria-busy />;

@@ -33,6 +33,8 @@ export function SequenceMessageEditor({ body, type, onChange }: SequenceMessageE
   const { label, placeholder } = WORDS[type];
   const pause = useAfterPause();
   const begun = useRef<Node>(null);
+  const saving = useRef<Promise<boolean>>(undefined);
+  const isStored = useRef(false);
   return (
     <div
       onBlur={pause.flush}
@@ -48,10 +50,15 @@ export function SequenceMessageEditor({ body, type, onChange }: SequenceMessageE
         contentClassName="max-h-80 min-h-28 overflow-y-auto px-3 py-2.5"
         onUpdate={({ editor: { state }, transaction }) => {
           if (!pause.isWaiting()) begun.current = transaction.before;
-          void pause.save(() => onChange(textOf(state.doc), textOf(begun.current ?? state.doc)));
+          const latest = pause.save(() => onChange(textOf(state.doc), textOf(begun.current ?? state.doc)));
+          saving.current = latest;
+          isStored.current = false;
+          void latest.then((isDone) => {
+            if (saving.current === latest) isStored.current = isDone;
+          });
         }}
       >
-        <TemplateContent content={content} isWaiting={pause.isWaiting} />
+        <TemplateContent content={content} isWaiting={pause.isWaiting} isStored={() => isStored.current} />
         <div className="flex gap-0.5 px-1 pb-1">
           <InsertTemplateTag />
           <InsertGeneration />

@@ -63,7 +63,7 @@ test("a refused change goes back and says why; approvals rest while nobody asks 
   await userEvent.click(large);
   await expect.element(page.getByText("The settings are locked.")).toBeVisible();
   await expect.element(large).toBeChecked();
-  expect(sent()).toEqual([{ update: { providerConfig: { birch: { models: { large: false } } } } }]);
+  expect(sent()).toMatchObject([{ update: { providerConfig: { birch: { models: { large: false } } } } }]);
 });
 
 test("members without the right see the settings, and can't change them", async () => {

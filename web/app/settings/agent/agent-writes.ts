@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { useMutation } from "convex/react";
 import type { FunctionArgs } from "convex/server";
 import { optimistic } from "@/lib/data/optimistic";
+import { cachedResult } from "@/lib/data/query-client";
 import { useSave } from "@/lib/data/use-save";
 import { type AgentOptions, type AgentOptionsUpdate, showAgentOptions } from "./show-agent-options";
 
@@ -10,6 +11,7 @@ export function useUpdateAgentOptions(): (update: AgentOptionsUpdate) => void {
   const save = useSave(api.agentOptions.update, {
     title: "Couldn't Save Agent Settings",
     advice: "Try changing the setting again.",
+    shown: () => cachedResult(api.agentOptions.getMine, {}),
     show: showAgentOptions,
   });
   return (update) => void save({ update });

@@ -1,6 +1,7 @@
 import { api } from "@velto/backend/convex/_generated/api";
 import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { useFastQuery } from "@/lib/data/queries";
+import { cachedResult } from "@/lib/data/query-client";
 import { useSave } from "@/lib/data/use-save";
 
 export type AutomationSettings = FunctionReturnType<typeof api.automationSettings.getMine>;
@@ -15,6 +16,7 @@ export function useUpdateAutomationSettings(title: string, advice: string): (upd
   const save = useSave(api.automationSettings.update, {
     title,
     advice,
+    shown: () => cachedResult(api.automationSettings.getMine, {}),
     show: (store, { update }) => {
       const shown = store.getQuery(api.automationSettings.getMine, {});
       if (shown) store.setQuery(api.automationSettings.getMine, {}, { ...shown, ...update });

@@ -40,6 +40,7 @@ function VerificationIntegrationPageClient({ integration }: VerificationProps) {
   const setEnabled = useSave(api.orgConnections.setVerificationEnabled, {
     title: "Couldn’t Update Integration",
     advice: "Try again.",
+    shown: () => ({ enabled }),
     show: (store, change, _id) => {
       const known = store.getQuery(api.orgConnections.getByKind, { kind });
       const now = Date.now();

@@ -16,7 +16,7 @@ export function useInvestorEnabled({ investor, enabled }: InvestorState) {
   const [wanted, setWanted] = useState<boolean>();
   const failure = { title: `Could Not ${enabled ? "Disable" : "Enable"} ${title}`, advice: "Try again." };
   const add = useSave(api.orgInvestors.add, failure);
-  const update = useSave(api.orgInvestors.update, failure);
+  const update = useSave(api.orgInvestors.update, { ...failure, shown: () => ({ enabled }) });
 
   const setEnabled = async (next: boolean) => {
     if (wanted !== undefined) return;

@@ -20,9 +20,9 @@ const textOf = (doc: Node): string => JSON.stringify(doc.toJSON());
  */
 export function GenerationView({ node, updateAttributes, editor, getPos }: NodeViewProps) {
   const { prompt = emptyPrompt, fallback } = node.attrs as { prompt?: JSONContent; fallback: string };
+  const heldPrompt = () => (editor.state.doc.nodeAt(getPos() ?? 0)?.attrs as typeof node.attrs | undefined)?.["prompt"];
   const changePrompt = (next: Node, before: Node) => {
-    const attrs = editor.state.doc.nodeAt(getPos() ?? 0)?.attrs as typeof node.attrs | undefined;
-    const held = next.type.schema.nodeFromJSON(attrs?.["prompt"] ?? emptyPrompt);
+    const held = next.type.schema.nodeFromJSON(heldPrompt() ?? emptyPrompt);
     // A colleague's change reaches the message a moment before this panel, and the member may type in between.
     const merged = held.eq(before) ? textOf(next) : mergeMessage(textOf(held), textOf(next), textOf(before));
     updateAttributes({ prompt: JSON.parse(merged) as JSONContent });
@@ -43,7 +43,7 @@ export function GenerationView({ node, updateAttributes, editor, getPos }: NodeV
         }
       >
         <BadgeField title="Prompt">
-          <PromptEditor prompt={prompt} onChange={changePrompt} />
+          <PromptEditor prompt={prompt} isHeld={() => heldPrompt() === prompt} onChange={changePrompt} />
         </BadgeField>
         <BadgeField title="Fallback">
           <Textarea
@@ -61,10 +61,12 @@ export function GenerationView({ node, updateAttributes, editor, getPos }: NodeV
 
 interface PromptEditorProps {
   prompt: JSONContent;
+  /** Whether the message still has this prompt, and not one that was typed since. */
+  isHeld: () => boolean;
   onChange: (next: Node, before: Node) => void;
 }
 
-function PromptEditor({ prompt, onChange }: PromptEditorProps) {
+function PromptEditor({ prompt, isHeld, onChange }: PromptEditorProps) {
   const [first] = useState(prompt);
   return (
     <div className="w-full rounded-lg border border-field shadow-xs focus-within:ring-2 focus-within:ring-ring dark:bg-input/32">
@@ -77,7 +79,7 @@ function PromptEditor({ prompt, onChange }: PromptEditorProps) {
         contentClassName="max-h-48 min-h-20 overflow-y-auto px-3 py-2"
         onUpdate={({ editor, transaction }) => onChange(editor.state.doc, transaction.before)}
       >
-        <TemplateContent content={prompt} />
+        <TemplateContent content={prompt} isStored={isHeld} />
         <div className="flex px-1 pb-1">
           <InsertTemplateTag />
         </div>

@@ -12,6 +12,7 @@ const saying = (text: string) => ({ type: "doc", content: [{ type: "paragraph", 
 
 it("takes in what others write, and keeps what was typed when it is refused", async () => {
   let store!: (content: object) => void;
+  let isStored = false;
   function Message() {
     const [content, setContent] = useState<object>(() => saying("Rates"));
     store = setContent;
@@ -22,7 +23,7 @@ it("takes in what others write, and keeps what was typed when it is refused", as
         content={content}
         onUpdate={({ editor }) => setContent(editor.getJSON())}
       >
-        <TemplateContent content={content} />
+        <TemplateContent content={content} isStored={() => isStored} />
       </Editor>
     );
   }
@@ -44,6 +45,11 @@ it("takes in what others write, and keeps what was typed when it is refused", as
   // After a colleague's change, their return to an earlier text is a change, too.
   store(saying("Rates"));
   await expect.element(box).toHaveTextContent(/^Rates$/);
+  await userEvent.keyboard("{End} fell");
+  isStored = true;
+  store(saying("Rates"));
+  await expect.element(box).toHaveTextContent(/^Rates$/);
+  isStored = false;
   // A member who writes at the beginning keeps the caret there while a colleague writes at the end.
   const goHome = async () => {
     await userEvent.keyboard("{Home}");

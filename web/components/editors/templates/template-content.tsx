@@ -10,6 +10,8 @@ interface TemplateContentProps {
   content: JSONContent;
   /** Whether text typed here is still unsaved: it will be stored after the colleague's change. */
   isWaiting?: () => boolean;
+  /** Whether all that was typed here is stored: an earlier text that comes back is then a colleague's change. */
+  isStored?: () => boolean;
 }
 
 /**
@@ -34,7 +36,7 @@ function takeIn(editor: Editor, { content: next }: Node): void {
  * Brings a text that others changed into an open editor. The echo of what was typed here leaves it as it is, caret included,
  * and so does a refusal: an earlier text comes back then, and whoever types on would lose their words.
  */
-export function TemplateContent({ content, isWaiting }: TemplateContentProps) {
+export function TemplateContent({ content, isWaiting, isStored }: TemplateContentProps) {
   const { editor } = useTiptap();
   const seen = useRef(content);
   /** What stood here since others changed it last, the newest first. */
@@ -53,7 +55,7 @@ export function TemplateContent({ content, isWaiting }: TemplateContentProps) {
     if (isWaiting?.() || editor.isDestroyed) return;
     const text = editor.schema.nodeFromJSON(content);
     if (editor.state.doc.eq(text)) return;
-    if (earlier.current.some((one) => one.eq(text))) {
+    if (!isStored?.() && earlier.current.some((one) => one.eq(text))) {
       earlier.current = [text, ...earlier.current];
       return;
     }

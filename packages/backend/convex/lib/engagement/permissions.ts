@@ -5,6 +5,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
 import { callerAt } from "../calls/parties";
 import { fail } from "../errors";
+import type { Seen } from "../mergeChange";
 import { loanByKey } from "../loan/loanAccess";
 import { peopleAt, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
 import { visibleTo } from "../loan/visiblePeople";
@@ -81,7 +82,7 @@ export type Change = Partial<Record<Refusable, boolean>>;
 export async function changePermissions(
   ctx: CallerCtx<MutationCtx>,
   asked: Asked,
-  { change, words }: { change: Change; words: string },
+  { change, words, seen }: { change: Change; words: string; seen?: Seen | undefined },
 ): Promise<void> {
   const { orgId, _id: membershipId } = ctx.caller.membership;
   const { person, ways } = (await find(ctx, asked)) ?? fail("This contact no longer exists.");
@@ -93,6 +94,10 @@ export async function changePermissions(
   const blocked = binding.find(({ what, isBlocked }) => what === "texts" && isBlocked && change.texts);
   if (blocked)
     fail(`Only "START" from ${formatPhone(blocked.way)} opens texts again: the telephone company blocks them, too.`);
+  // What the borrower has said since the member looked holds until the member has read it, too.
+  const known = seen?.fields["refused"] as number[] | undefined;
+  const newer = binding.find(({ what, at }) => change[what] && known && !known.includes(at));
+  if (newer) fail(`Said meanwhile: “${newer.words}” That still holds. Read it before you change anything.`);
   await removeRefusals(ctx, binding, { ...wish, ways, what: changed(true) });
   const refused = changed(false);
   if (refused.length > 0) await stop(ctx, { ...wish, ways, what: refused });

@@ -10,6 +10,7 @@ import { flushSync } from "react-dom";
 import type { ReviewThreadItem } from "../records";
 import { useMemberNames } from "@/lib/names/use-member-names";
 import { useDraft, withoutSent } from "@/lib/data/drafts";
+import { baseValuesOf, sendEdit } from "@/lib/data/send-edit";
 import type { Review } from "./use-review";
 
 type Comment = ReviewThreadItem["comments"][number];
@@ -61,7 +62,10 @@ export function CommentThread({
             size="sm"
             variant="outline"
             onClick={firstClick(() =>
-              review.runAction(`resolve:${threadId}`, () => setResolved({ ...args, resolved: !isResolved })),
+              review.runAction(`resolve:${threadId}`, () => {
+                const change = { ...args, resolved: !isResolved };
+                return sendEdit(setResolved, change, baseValuesOf({ resolved: isResolved }, change));
+              }),
             )}
           >
             {isResolved ? "Reopen" : "Resolve"}

@@ -78,6 +78,7 @@ function CreditReports({ integration: { kind, title }, settings, isEditable }: C
   const set = useSave(api.creditCredentials.setSettings, {
     title: "Couldn't Save Credit Settings",
     advice: "Try changing the setting again.",
+    shown: () => settings,
     show: showSettings,
   });
   const prepare = useSave(api.creditCredentials.setSettings, {
