@@ -125,6 +125,10 @@ test("a corrected address takes along what it brought, and a stray letter in it 
 
   for (const email of [`${ADA}x`, ADA]) await type(email);
   expect(await read()).toEqual({ ...before, named: [false, false, true] });
+
+  vi.setSystemTime(NOW + 15 * 86_400_000);
+  await type("ada@new.example");
+  expect(await one.log("Hannah"), "a borrower's former address was hers").toEqual(before.log);
 });
 
 test("what a colleague answers is no borrower's wish", async () => {

@@ -59,11 +59,12 @@ export async function followCorrection(
   const standing = new Set(await waysOn(ctx, loanId));
   let isLogChanged = false;
   for (const way of new Set(changed.flatMap((one) => (one ? [wayOf(one)] : [])))) {
-    const entries = ctx.db.query("activities").withIndex("by_loanId_way", (q) => q.eq("loanId", loanId).eq("way", way));
-    const first = await entries.first();
+    const entries = () =>
+      ctx.db.query("activities").withIndex("by_loanId_way", (q) => q.eq("loanId", loanId).eq("way", way));
+    const first = await entries().first();
     if (!first) continue;
     if (standing.has(way) || Date.now() - first._creationTime < LONGEST_SLIP) isLogChanged = true;
-    else for (const { _id } of await entries.take(MOST)) await ctx.db.patch(_id, { way: undefined });
+    else for (const { _id } of await entries().take(MOST)) await ctx.db.patch(_id, { way: undefined });
   }
   if (now.email !== before.email) await renewNextAppointment(ctx, loanId, { endsOutreach: false });
   if (!isLogChanged) return;
