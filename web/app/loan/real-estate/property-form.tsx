@@ -46,7 +46,8 @@ export function PropertyForm({ property, isSubject }: { property: Property; isSu
   const [usageBefore, setUsageBefore] = useState<Property["usageType"]>();
   const setSold = (sold: boolean) => {
     setUsageBefore(property.usageType);
-    void save({ usageType: sold ? "Other" : (usageBefore ?? "PrimaryResidence") });
+    const kept = usageBefore ?? (property.grossRentalIncome ? "Investment" : "PrimaryResidence");
+    void save({ usageType: sold ? "Other" : kept });
   };
   return (
     <>
