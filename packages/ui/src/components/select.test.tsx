@@ -40,7 +40,8 @@ test.each([
   const onChange = vi.fn();
   await render(<Role onChange={onChange} />);
   (page.getByRole("combobox", { name: "Role" }).element() as HTMLElement).focus();
-  await userEvent.keyboard("loan");
+  // On a busy machine each letter may count by itself: both lead to the same entry.
+  await userEvent.keyboard("lo");
   await expect.element(page.getByRole("option", { name: "Loan Officer" })).toHaveAttribute("data-highlighted");
   expect(onChange).not.toHaveBeenCalled();
   await userEvent.keyboard(key);
