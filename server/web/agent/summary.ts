@@ -1,4 +1,4 @@
-import type { ModelMessage } from "@velto/ai/model";
+import { type ModelMessage, TooMuchToRead } from "@velto/ai/model";
 import { splitSetting, withSetting } from "@velto/ai/message-setting";
 import { withoutThoughts } from "@velto/ai/thoughts";
 import type { Conversation } from "./conversation";
@@ -84,9 +84,12 @@ export async function finishSummary(
   if (!compacting) return;
   const longest = Math.min(LONGEST_SUMMARY, Math.floor(conversation.room / 5));
   // A rough memory is better than a chat that can't go on, or a summary that never ends for the member who stopped it.
-  const summary = await ask(conversation, transcriptOf(messages, conversation.room / 2), signal).catch(() =>
-    transcriptOf(messages, longest),
-  );
+  const summary = await ask(conversation, transcriptOf(messages, conversation.room), signal)
+    .catch((error: unknown) => {
+      if (!(error instanceof TooMuchToRead)) throw error;
+      return ask(conversation, transcriptOf(messages, conversation.room / 3), signal);
+    })
+    .catch(() => transcriptOf(messages, longest));
   if (signal.reason === SERVICE_STOPS) signal.throwIfAborted();
   const sentAt = messages
     .flatMap((each) => (each.role === "user" ? (splitSetting(each.text).sentAt ?? []) : []))
