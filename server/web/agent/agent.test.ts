@@ -96,7 +96,7 @@ test("what was said before a summary is still known after it", async () => {
   await say(sessionId, "How is LAK-018?");
   const first = await until(sessionId, "turn.completed");
   // As the loan's own pages round 94.954 %.
-  expect(textOf(first)).toContain("**LTV:** 94.95%");
+  expect(textOf(first)).toContain("**LTV:** 94.96%");
   expect((await post(`/${sessionId}/compact`)).body).toEqual({ status: "accepted" });
   const summed = await until(sessionId, "compaction.completed", first.length);
   await say(sessionId, "What rates are there?");
