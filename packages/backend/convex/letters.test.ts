@@ -128,7 +128,7 @@ test("a corrected address takes along what it brought, and a stray letter in it 
 
   vi.setSystemTime(NOW + 15 * 86_400_000);
   await type("ada@new.example");
-  expect(await one.log("Hannah"), "a borrower's former address was hers").toEqual(before.log);
+  expect(await read(), "her former address").toMatchObject({ log: before.log, named: [false, false, true] });
 });
 
 test("what a colleague answers is no borrower's wish", async () => {

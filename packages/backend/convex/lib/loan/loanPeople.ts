@@ -15,6 +15,9 @@ export function peopleOf(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"lo
     .collect();
 }
 
+/** By then a wrong address has been noticed: an older one was the borrower's, who has another one now. */
+export const LONGEST_SLIP = 14 * 86_400_000;
+
 /** The numbers and addresses that stand on the loan. */
 export const waysOn = async (ctx: QueryCtx, loanId: Id<"newLoans">): Promise<string[]> =>
   (await peopleOf(ctx, loanId))

@@ -5,12 +5,10 @@ import { takeInLetters } from "../messages/takeInLetters";
 import { takeInTexts } from "../messages/takeInTexts";
 import { renewNextAppointment } from "../calendar";
 import { takeInMeetings } from "../receiveEvent";
-import { waysOn, wayOf } from "./loanPeople";
+import { LONGEST_SLIP, waysOn, wayOf } from "./loanPeople";
 
 type Person = Doc<"loanPeople">;
 type Ways = Pick<Person, "email" | "mobilePhone" | "homePhone">;
-
-const DAY = 86_400_000;
 
 /**
  * Members often talk, write and agree on a meeting before they enter the loan, its next borrower or a new number: the
@@ -34,9 +32,6 @@ export async function takeInEarlier(
     await takeInMeetings(ctx, member, email);
   }
 }
-
-/** By then a wrong address has been noticed: an older one was the borrower's, who has another one now. */
-const LONGEST_SLIP = 14 * DAY;
 
 /** More than a borrower writes. */
 const MOST = 1000;

@@ -1,6 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { isUnproven, wayOf } from "../loan/loanPeople";
+import { isUnproven, LONGEST_SLIP, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { whoSeesTo } from "../organization/takeOver";
 import { logLetter } from "./logLetter";
@@ -40,8 +40,9 @@ export async function releaseLetters(
     .query("emailThreads")
     .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
     .collect();
-  for (const { _id, loanId, latestMessage } of threads) {
-    if (correspondentOf(latestMessage) !== strangerAddress) continue;
+  for (const { _id, _creationTime, loanId, latestMessage } of threads) {
+    const isOld = loanId !== undefined && Date.now() - _creationTime > LONGEST_SLIP;
+    if (isOld || correspondentOf(latestMessage) !== strangerAddress) continue;
     const sent = await lettersOf(ctx, _id)
       .filter((q) => q.neq(q.field("clientMessageId"), undefined))
       .first();
