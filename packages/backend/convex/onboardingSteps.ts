@@ -12,6 +12,7 @@ import {
   continueOnboarding,
   scheduleWork,
   setUpNumbers,
+  tellOfRefusal,
 } from "./lib/calls/onboarding";
 import { isInReview, nextOf, untilReviewed, type Work } from "./lib/calls/onboardingPlan";
 import { rentNumber } from "./lib/calls/rentNumber";
@@ -189,7 +190,7 @@ async function askAnew(
     await ctx.db.patch(runId, { answers: { ...answers, choice: undefined, areaCode } });
     return continueOnboarding(ctx, runId);
   }
-  await askForCorrection(ctx, runId);
+  await (work?.name === "review" ? tellOfRefusal : askForCorrection)(ctx, runId);
 }
 
 /** Carriers take days to review a campaign after everything is handed in. */
@@ -232,6 +233,6 @@ export const keepReview = internalMutation({
     await ctx.db.patch(runId, { registrations, ...(!isInReview(registrations) && { reviewAt: undefined }) });
     if (state.status === "APPROVED") await setUpNumbers(ctx, run.orgId);
     // While a correction is under way, its own end looks at all refusals.
-    if (state.status === "FAILED" && run.status === "completed") await askForCorrection(ctx, runId);
+    if (state.status === "FAILED" && run.status === "completed") await tellOfRefusal(ctx, runId);
   },
 });

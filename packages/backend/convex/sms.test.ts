@@ -219,15 +219,17 @@ test.each([
   expect(asked).toEqual(times);
 });
 
-test("who has written STOP while we were away has refused all that leaves by itself", async () => {
-  const { backend, company, settle, start, send } = await open();
+test("a text that the company blocks is no new wish, and names the number that START has to go to", async () => {
+  const { backend, company, settle, start, send, row } = await open();
   const id = await start(ADA);
   vi.stubEnv("TELEPHONY_ADDRESS", "https://api.company.example");
   vi.stubGlobal("fetch", async () => Response.json({ code: 21610 }, { status: 400 }));
   await send(id, "Good morning");
   await settle();
-  const refused = await backend.run((ctx) => refusalsAt(ctx, company.orgId, ADA));
-  expect(refused).toMatchObject([{ what: "automatic" }, { what: "texts", isBlocked: true }]);
+  expect(await backend.run((ctx) => refusalsAt(ctx, company.orgId, ADA))).toEqual([]);
+  expect((await row(id)).messages[0]!.submitError).toMatch(
+    /Only their "START" to \(\d{3}\) 555-\d{4} allows them again/,
+  );
 });
 
 test("a text that was turned away in the evening is offered again in the morning, too", async () => {

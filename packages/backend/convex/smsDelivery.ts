@@ -4,7 +4,6 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { numberOf } from "./lib/calls/numberPools";
-import { stop } from "./lib/engagement/replies";
 import { mayLeave, type Permission } from "./lib/engagement/mayContact";
 import { refusalAt } from "./lib/engagement/refusals";
 import { shortFileUrl } from "./lib/files/files";
@@ -193,17 +192,7 @@ const vOutcome = v.object({
   status: literals("send", "failed"),
   externalId: v.optional(v.string()),
   reason: v.optional(v.string()),
-  hasOptedOut: v.optional(v.boolean()),
 });
-
-/** The company knows of a STOP that never reached us: calls and letters end as well. */
-async function keepOptOut(ctx: MutationCtx, { conversationId }: Doc<"smsMessages">, id: Id<"smsParticipants">) {
-  const [conversation, recipient] = await Promise.all([ctx.db.get(conversationId), ctx.db.get(id)]);
-  if (!conversation || !recipient) return;
-  const { orgId, loanId } = conversation;
-  const what = ["automatic", "texts"] as const;
-  await stop(ctx, { orgId, ways: [recipient.phoneNumber], loanId, what, words: "STOP", isBlocked: true });
-}
 
 const TOO_BUSY = "The telephone company was too busy to take the message.";
 
@@ -230,8 +219,7 @@ async function outcomesOf(texts: OutgoingText[], ask: "send" | "find") {
     if (answer === "doubtful") return [{ participantId, status: "failed", reason: MAY_HAVE_LEFT }];
     if (answer === "unknown" || answer.state === "busy") return [];
     if (answer.state === "accepted") return [{ participantId, status: "send", externalId: answer.externalId }];
-    const { reason, hasOptedOut } = answer;
-    return [{ participantId, status: "failed", reason, hasOptedOut }];
+    return [{ participantId, status: "failed", reason: answer.reason }];
   });
   // A recipient whose text may have left must not get it twice.
   return { outcomes, isBusy: isBusy && !answers.includes("unknown") };
@@ -267,8 +255,6 @@ export const storeResult = internalMutation({
     const isOpen = message?.submissionState === "dispatching" || message?.submissionState === "uncertain";
     if (!message || !isOpen) return;
     const told = outcomes.length > 0 ? await recordOutcomes(ctx, message, outcomes) : message;
-    for (const { participantId, hasOptedOut } of outcomes)
-      if (hasOptedOut) await keepOptOut(ctx, message, participantId);
     const { submissionState } = told;
     if (isBusy && (await offerAgain(ctx, told))) return;
     if (isBusy) await recordOutcomes(ctx, told, await turnedAway(ctx, told));

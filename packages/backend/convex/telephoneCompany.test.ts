@@ -12,8 +12,8 @@ afterEach(() => {
 
 const HOUR = 3_600_000;
 
-test("from the business to its first text, with everything refused once that can be", async () => {
-  const { rows, asked } = openTelephoneCompany();
+/** Nora sets the phones up, up to the review of the brand. */
+async function setUp({ rows }: ReturnType<typeof openTelephoneCompany>) {
   const backend = startBackend();
   const company = await addOrganization(backend, "one", { Nora: "admin" });
   const nora = company.as("Nora");
@@ -41,6 +41,36 @@ test("from the business to its first text, with everything refused once that can
   const { version: quoteVersion, totalCents, monthlyCents } = (await status()).quote!;
   expect([totalCents, monthlyCents]).toEqual([9250, 2500]);
   await answer({ kind: "a2p", quoteVersion, totalCents });
+  return { backend, nora, settle, status, answer, row, phoneNumber };
+}
+
+test("a company with an account of its own texts under what it has registered there", async () => {
+  const company = openTelephoneCompany("direct_customer");
+  const { rows } = company;
+  const brand = { sid: "BN0", customer_profile_bundle_sid: "BU0", status: "APPROVED", identity_status: "VERIFIED" };
+  rows.set("a2p/BrandRegistrations", [brand]);
+  rows.set("Services", [{ sid: "MG0", friendly_name: "Texts", inbound_request_url: null }]);
+  rows.set("Services/MG0/Compliance/Usa2p", [
+    { sid: "QE0", brand_registration_sid: "BN0", campaign_status: "VERIFIED" },
+  ]);
+  const { status, settle } = await setUp(company);
+  await settle();
+  const { status: state, registrations } = await status();
+  expect(state).toBe("completed");
+  expect(registrations).toMatchObject({
+    business: { sid: "BU0" },
+    brand: { sid: "BN0" },
+    campaign: { sid: "MG0", status: "APPROVED" },
+    automationCampaign: { status: "PENDING" },
+  });
+  const counts = ["CustomerProfiles", "a2p/BrandRegistrations", "Services", "Addresses"];
+  expect(counts.map((name) => rows.get(name)?.length ?? 0)).toEqual([1, 1, 2, 0]);
+});
+
+test("from the business to its first text, with everything refused once that can be", async () => {
+  const telephoneCompany = openTelephoneCompany();
+  const { rows, asked } = telephoneCompany;
+  const { backend, nora, settle, status, answer, row, phoneNumber } = await setUp(telephoneCompany);
   expect((await status()).steps.map(({ name, status: how }) => [name, how])).toEqual([
     ["Register business", "success"],
     ["Find phone numbers", "success"],
@@ -73,14 +103,17 @@ test("from the business to its first text, with everything refused once that can
   const review = async () => {
     vi.advanceTimersByTime(HOUR);
     await backend.action(internal.onboardingSteps.reviewCampaigns, {});
+    const letters = await backend.run((ctx) => ctx.db.query("outgoingMail").collect());
     await settle();
+    return letters.map(({ subject, text }) => `${subject}\n${text}`);
   };
   const description = "The website can't be reached.";
   Object.assign(row(campaigns[0]!), { campaign_status: "FAILED", errors: [{ error_code: 30_891, description }] });
-  await review();
+  expect(await review()).toEqual([expect.stringMatching(`^Carriers refuse your company's texts\n.*${description}`)]);
   expect(await status()).toMatchObject({
     registrations: { campaign: { issues: [{ code: 30_891, message: description }] } },
   });
+  expect(await nora.query(api.telephonyConfigs.get, {})).toMatchObject({ needsCorrection: true });
   await answer({ kind: "business", business: BUSINESS });
   for (const campaign of campaigns) Object.assign(row(campaign), { campaign_status: "VERIFIED" });
   await review();

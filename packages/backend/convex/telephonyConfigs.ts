@@ -10,6 +10,14 @@ export const get = memberQuery({
       .query("telephonyConfigs")
       .withIndex("by_orgId", (q) => q.eq("orgId", ctx.caller.organization._id))
       .unique();
-    return config && { _id: config._id, workflowId: config.workflowId };
+    const { workflowId } = config ?? {};
+    const run =
+      workflowId &&
+      (await ctx.db
+        .query("onboardingRuns")
+        .withIndex("by_workflowId", (q) => q.eq("workflowId", workflowId))
+        .unique());
+    const needsCorrection = Boolean(run && run.pendingInput?.correction);
+    return config && { _id: config._id, workflowId, needsCorrection };
   },
 });

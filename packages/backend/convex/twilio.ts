@@ -45,11 +45,19 @@ function conference(voiceCallId: string, isRecorded: boolean): string {
 
 const refusal = instructions(markup("Reject", {}));
 
-/** A member's device places a call. */
+/** What the member says for five seconds is played back to them, which measures the connection in both directions. */
+const connectionTest = () =>
+  instructions(
+    markup("Record", { maxLength: "5", playBeep: "false", action: callback("tested") }),
+    markup("Hangup", {}),
+  );
+
+/** A member's device places a call, or tests the connection: then there is no record. */
 async function place(
   ctx: ActionCtx,
   { From = "", To: to = "", CallSid: legId, voiceCallId = "" }: Fields,
 ): Promise<string> {
+  if (!voiceCallId) return connectionTest();
   const membershipId = From.replace(/^client:/, "");
   try {
     await ctx.runMutation(internal.telephony.callStarted, { voiceCallId, membershipId, to, legId, at: Date.now() });
@@ -266,6 +274,8 @@ const ANSWERS: Record<string, (ctx: ActionCtx, fields: Fields) => Promise<string
   },
   announcement: () => instructions(ANNOUNCEMENT),
   message: (_ctx, fields) => takeMessage(fields),
+  tested: (_ctx, { RecordingUrl = "" }) =>
+    instructions(markup("Play", {}, escapeMarkup(RecordingUrl)), markup("Hangup", {})),
   "message-taken": () => instructions(markup("Hangup", {})),
   "incoming-text": onTextArrived,
   "text-state": onTextStatus,

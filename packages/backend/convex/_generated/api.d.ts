@@ -214,6 +214,7 @@ import type * as lib_messages_threads from "../lib/messages/threads.js";
 import type * as lib_messages_unread from "../lib/messages/unread.js";
 import type * as lib_messages_unsubscribeAddress from "../lib/messages/unsubscribeAddress.js";
 import type * as lib_messages_whoseLetter from "../lib/messages/whoseLetter.js";
+import type * as lib_messages_writeToAdministrators from "../lib/messages/writeToAdministrators.js";
 import type * as lib_mismoImport_balanceSheet from "../lib/mismoImport/balanceSheet.js";
 import type * as lib_mismoImport_credits from "../lib/mismoImport/credits.js";
 import type * as lib_mismoImport_facts from "../lib/mismoImport/facts.js";
@@ -638,6 +639,7 @@ declare const fullApi: ApiFromModules<{
   "lib/messages/unread": typeof lib_messages_unread;
   "lib/messages/unsubscribeAddress": typeof lib_messages_unsubscribeAddress;
   "lib/messages/whoseLetter": typeof lib_messages_whoseLetter;
+  "lib/messages/writeToAdministrators": typeof lib_messages_writeToAdministrators;
   "lib/mismoImport/balanceSheet": typeof lib_mismoImport_balanceSheet;
   "lib/mismoImport/credits": typeof lib_mismoImport_credits;
   "lib/mismoImport/facts": typeof lib_mismoImport_facts;

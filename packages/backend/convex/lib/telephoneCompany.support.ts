@@ -88,7 +88,7 @@ const stored = (name: string) =>
 const HANDED_IN = ["pending-review", "in-review", "twilio-approved"];
 
 /** Its account, with an approved profile of its own. What is asked of it stands in `asked`. */
-export function openTelephoneCompany() {
+export function openTelephoneCompany(identity?: "direct_customer") {
   const rows = new Map<string, Row[]>();
   const asked: [path: string, fields: Fields][] = [];
   const numbersOfOthers = new Set<string>();
@@ -99,9 +99,18 @@ export function openTelephoneCompany() {
   rows.set("CustomerProfiles", [
     { sid: "BU0", policy_sid: "RN6433641899984f951173ef1738c3bdd0", status: "twilio-approved" },
   ]);
+  if (identity) {
+    const attributes = { business_identity: identity, business_registration_number: "00-9900417" };
+    rows.set("EndUsers", [{ sid: "IT0", type: "customer_profile_business_information", attributes }]);
+    rows.set("CustomerProfiles/BU0/EntityAssignments", [{ sid: "BV0", object_sid: "IT0" }]);
+  }
 
   /** Why a new thing can't be made yet, or ever. */
   const ORDER: Record<string, (fields: Record<string, string>, parent: string) => Refusal | undefined> = {
+    CustomerProfiles: () =>
+      identity
+        ? [22_222, "Secondary Customer Profile for direct_customer can only be created through Twilio console."]
+        : undefined,
     IncomingPhoneNumbers: ({ PhoneNumber = "" }) =>
       numbersOfOthers.has(PhoneNumber) ? [21_422, "PhoneNumber is not available"] : undefined,
     "CustomerProfiles/*/ChannelEndpointAssignments": ({ ChannelEndpointSid }) =>

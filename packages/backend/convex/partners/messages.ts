@@ -34,7 +34,7 @@ interface Arrived {
 
 export type HandedOver =
   | { state: "accepted"; externalId: string }
-  | { state: "refused"; reason: string; hasOptedOut?: boolean }
+  | { state: "refused"; reason: string }
   /** The company didn't take it; it may be offered again soon. */
   | { state: "busy" };
 
@@ -57,8 +57,6 @@ export interface MessagesPartner {
 
 const LONGEST_ANSWER = 15_000;
 const DAY = 86_400_000;
-/** The company's code for a recipient who has written STOP to this number, whether or not we received that. */
-const OPTED_OUT = 21_610;
 /** How long a text may take to show up in the company's list. */
 const UNTIL_LISTED = 60_000;
 
@@ -103,8 +101,8 @@ const client = ({ address, key }: PartnerAccess): MessagesPartner => {
       if (response.status === 429) return { state: "busy" };
       if (response.status === 401) return { state: "refused", reason: LOGIN_REFUSED };
       if (!response.ok) {
-        const reason = textRefusal(answer.code) ?? answer.message ?? "The telephone company refused the message.";
-        return { state: "refused", reason, ...(answer.code === OPTED_OUT && { hasOptedOut: true }) };
+        const reason = textRefusal(answer.code, from) ?? answer.message ?? "The telephone company refused the message.";
+        return { state: "refused", reason };
       }
       if (!answer.sid) throw new Error("The telephone company didn't name the message.");
       return { state: "accepted", externalId: answer.sid };

@@ -188,11 +188,46 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     return sid;
   }
 
-  async function registerBusiness(account: Account, { id, business }: RegistrationRequest): Promise<RegistrationState> {
+  interface OwnProfile {
+    sid: string;
+    /** Only resellers may register further companies under their profile. Any other account texts for its own business. */
+    isReseller: boolean;
+    name: string;
+    ein: string;
+  }
+
+  async function ownProfile({ trust }: Account): Promise<OwnProfile> {
     const query = new URLSearchParams({ PolicySid: POLICIES.account, Status: "twilio-approved" }).toString();
-    const { results } = await account.trust.get<{ results: { sid: string }[] }>(`CustomerProfiles?${query}`);
-    const own = results[0]?.sid;
-    if (!own) throw new CompanyRefusal("The telephone account has no approved business profile of its own yet.");
+    const { results } = await trust.get<{ results: { sid: string }[] }>(`CustomerProfiles?${query}`);
+    const sid = results[0]?.sid;
+    if (!sid) throw new CompanyRefusal("The telephone account has no approved business profile of its own yet.");
+    const assigned = await trust.get<{ results: { object_sid: string }[] }>(
+      `CustomerProfiles/${sid}/EntityAssignments?PageSize=50`,
+    );
+    const people = assigned.results.filter(({ object_sid }) => object_sid.startsWith("IT"));
+    const facts = await Promise.all(
+      people.map(({ object_sid }) => trust.get<{ attributes: string | object }>(`EndUsers/${object_sid}`)),
+    );
+    const known = facts.map(
+      ({ attributes }) =>
+        (typeof attributes === "string" ? JSON.parse(attributes) : attributes) as Record<string, string | undefined>,
+    );
+    const business = known.find(({ business_identity: identity }) => identity) ?? {};
+    return {
+      sid,
+      isReseller: business["business_identity"] !== "direct_customer",
+      name: business["business_name"] ?? "another company",
+      ein: business["business_registration_number"]?.replaceAll(/\D/g, "") ?? "",
+    };
+  }
+
+  async function registerBusiness(account: Account, { id, business }: RegistrationRequest): Promise<RegistrationState> {
+    const own = await ownProfile(account);
+    if (!own.isReseller) {
+      if (own.ein && own.ein !== business.ein.replaceAll(/\D/g, ""))
+        throw new CompanyRefusal(`The telephone account is registered for ${own.name} alone: check the EIN.`);
+      return { sid: own.sid, status: "APPROVED" };
+    }
     return handIn(account, {
       collection: "CustomerProfiles",
       policy: POLICIES.business,
@@ -220,7 +255,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
         },
         [ADDRESS]: { address_sids: await addAddress(account, id, business) },
       },
-      links: [own],
+      links: [own.sid],
     });
   }
 
@@ -245,6 +280,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
   interface Brand {
     sid: string;
     a2p_profile_bundle_sid: string;
+    customer_profile_bundle_sid: string;
     status: string;
     /** An approved brand whose company couldn't be identified gets no campaign. */
     identity_status?: string | null;
@@ -272,6 +308,11 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
 
   async function registerBrand(account: Account, request: RegistrationRequest): Promise<RegistrationState> {
     const { id, business, known } = request;
+    const { data } = await account.messaging.get<{ data: Brand[] }>("a2p/BrandRegistrations?PageSize=1000");
+    // The company may have registered its brand in the telephone company's console already.
+    const own = data.find((each) => each.customer_profile_bundle_sid === known.business);
+    if (own && stateOfBrand(own).status !== "FAILED" && !(await ownProfile(account)).isReseller)
+      return stateOfBrand(own);
     const handedIn = await handIn(account, {
       collection: "TrustProducts",
       policy: POLICIES.brand,
@@ -292,7 +333,6 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     });
     if (handedIn.status === "FAILED") return handedIn;
     const bundle = handedIn.sid;
-    const { data } = await account.messaging.get<{ data: Brand[] }>("a2p/BrandRegistrations?PageSize=1000");
     const brand = data.find((each) => each.a2p_profile_bundle_sid === bundle);
     // A refused brand is submitted again: only a new one costs money.
     if (brand && stateOfBrand(brand).status === "FAILED") {
@@ -310,6 +350,7 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
 
   interface RegisteredCampaign {
     sid: string;
+    brand_registration_sid: string;
     campaign_status: string;
     errors?: Fault[] | null;
   }
@@ -331,23 +372,46 @@ const client = (access: PartnerAccess): RegistrationsPartner => {
     };
   }
 
+  interface Service {
+    sid: string;
+    friendly_name: string;
+    inbound_request_url?: string | null;
+  }
+
+  /** Answers to the service's numbers come to us. */
+  const incoming = () => ({
+    InboundRequestUrl: report("incoming-text"),
+    FallbackUrl: report("incoming-text"),
+    FallbackMethod: "POST",
+  });
+
+  /** A campaign that the company has registered for this brand in the console, unless another program gets its texts. */
+  async function findOwnCampaign(
+    account: Account,
+    services: readonly Service[],
+    known: RegistrationRequest["known"],
+  ): Promise<Service | undefined> {
+    for (const service of services) {
+      if (service.inbound_request_url || Object.values(known).includes(service.sid)) continue;
+      const campaign = await findCampaign(account, service.sid);
+      if (campaign?.brand_registration_sid !== known.brand || campaign?.campaign_status === "FAILED") continue;
+      await account.messaging.post(`Services/${service.sid}`, incoming());
+      return service;
+    }
+    return undefined;
+  }
+
   async function registerCampaign(
     account: Account,
     what: Campaign,
     { id, business, known }: RegistrationRequest,
   ): Promise<RegistrationState> {
     const { messaging } = account;
-    const { services } = await messaging.get<{ services: { sid: string; friendly_name: string }[] }>(
-      "Services?PageSize=1000",
-    );
+    const { services } = await messaging.get<{ services: Service[] }>("Services?PageSize=1000");
     const { sid } =
-      services.find((each) => each.friendly_name === id) ??
-      (await messaging.post<{ sid: string }>("Services", {
-        FriendlyName: id,
-        InboundRequestUrl: report("incoming-text"),
-        FallbackUrl: report("incoming-text"),
-        FallbackMethod: "POST",
-      }));
+      services.find((each) => each.sid === known[what] || each.friendly_name === id) ??
+      (await findOwnCampaign(account, services, known)) ??
+      (await messaging.post<{ sid: string }>("Services", { FriendlyName: id, ...incoming() }));
     const registered = await findCampaign(account, sid);
     if (registered && registered.campaign_status !== "FAILED") return stateOfCampaign(what, sid, registered);
     const { UsAppToPersonUsecase, ...texts } = campaignTexts(what, business);

@@ -18,6 +18,9 @@ export function formOf(fields: Fields): URLSearchParams {
   return form;
 }
 
+/** The company has understood a request and did nothing. */
+export class Refused extends Error {}
+
 /** The key holds the account and its secret with a colon between them, as the company's interface expects. */
 export function twilioClient({ address, key }: PartnerAccess) {
   const account = key.split(":")[0] ?? "";
@@ -25,7 +28,8 @@ export function twilioClient({ address, key }: PartnerAccess) {
     const headers = { authorization: `Basic ${btoa(key)}` };
     const url = `${address}/2010-04-01/Accounts/${account}/${path}.json`;
     const response = await fetchWithin(LONGEST_ANSWER, url, { ...init, headers });
-    if (!response.ok) throw new Error(`The telephone company answered with status ${response.status}.`);
+    const told = `The telephone company answered with status ${response.status}.`;
+    if (!response.ok) throw response.status < 500 ? new Refused(told) : new Error(told);
     return response;
   };
   return {

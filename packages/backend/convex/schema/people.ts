@@ -129,6 +129,8 @@ export const peopleTables = {
     isStranger: v.optional(v.literal(true)),
     /** Refused with a word such as "STOP", which the telephone company obeys as well. */
     isBlocked: v.optional(v.literal(true)),
+    /** Our number that got the word: only "START" to it opens texts again. */
+    blockedBy: v.optional(v.string()),
   }).index("by_orgId_way", ["orgId", "way"]),
 
   /**

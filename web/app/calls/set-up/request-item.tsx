@@ -72,6 +72,9 @@ export function RequestItem({
       <AccordionPanel className="flex flex-col gap-5 px-0.5 pt-1 pb-6">
         {!canManage && <p>{ASK_ADMIN}</p>}
         {correction && <Issues registrations={result.registrations} />}
+        {correction && result.mode === "live" && isCampaignRefused(result.registrations) && (
+          <p>Twilio may charge another $15 for each campaign that carriers review again.</p>
+        )}
         {canManage && kind === "business" && (
           <PhoneBusinessForm
             business={business}
@@ -87,6 +90,9 @@ export function RequestItem({
     </AccordionItem>
   );
 }
+
+const isCampaignRefused = ({ campaign, automationCampaign }: OnboardingStatus["registrations"]): boolean =>
+  [campaign, automationCampaign].some((registered) => registered?.status === "FAILED");
 
 function Issues({ registrations }: Pick<OnboardingStatus, "registrations">) {
   const issues = Object.values(registrations).flatMap((registration) => registration.issues ?? []);

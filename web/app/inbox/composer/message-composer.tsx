@@ -20,6 +20,8 @@ interface MessageComposerProps {
     files: readonly ComposerFile[];
     isUploading: boolean;
     error: string | null;
+    /** Said before sending. */
+    warning?: string | undefined;
     addFiles: (files: File[]) => void;
     removeFile: (file: ComposerFile) => void;
   };
@@ -174,6 +176,9 @@ export function MessageComposer({
         }}
       />
       <AttachmentChips files={files} disabled={isLocked} onRemove={removeFile} />
+      {attachments.warning && (
+        <output className="px-3 pt-1.5 text-xs text-muted-foreground">{attachments.warning}</output>
+      )}
       <SteadyBox>
         <EditorContent editor={editor} />
       </SteadyBox>

@@ -8,6 +8,7 @@ import { cn } from "@velto/ui/lib/parts/cn";
 import { useEffect, useLayoutEffect, useRef } from "react";
 import type { SmsViewer } from "../data/rows";
 import type { TemplateSource } from "../data/use-template-context";
+import { carrierWarning } from "./carrier-warning";
 import { MessageComposer, textOf } from "./message-composer";
 import { SmsTemplatePicker } from "./sms-template-picker";
 
@@ -66,6 +67,7 @@ export function SmsComposer({
           })),
           isUploading: uploading,
           error: uploadError,
+          warning: carrierWarning(draft.attachments),
           addFiles: onAddFiles,
           removeFile: ({ id }) => onRemoveFile(id),
         }}

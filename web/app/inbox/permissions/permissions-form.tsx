@@ -84,7 +84,7 @@ function Form({ asked, permissions: { name, refused, earlier } }: { asked: Asked
               <Description>
                 {reasons.length === 0 ? description : reasons.map(saidText).join(" ")}
                 {blocked &&
-                  ` The telephone company blocks texts, too: only “START” from ${blocked.way} opens them again.`}
+                  ` The telephone company blocks texts, too: only “START” from ${blocked.way}${blocked.blockedBy ? ` to ${blocked.blockedBy}` : ""} opens them again.`}
               </Description>
               <Switch
                 disabled={blocked !== undefined}

@@ -4,6 +4,7 @@ import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { registrationsPartner } from "../../partners/registrations";
 import type { Caller } from "../caller";
+import { writeToAdministrators } from "../messages/writeToAdministrators";
 import { scheduleNumberSetUp } from "./numberPools";
 import { isInReview, isRefused, nextOf, quoteFor, untilReviewed, type Work, WORK } from "./onboardingPlan";
 
@@ -48,13 +49,29 @@ async function complete(ctx: MutationCtx, run: Run): Promise<void> {
   const reviewAt = isInReview(run.registrations) ? Date.now() + untilReviewed(run.mode) : undefined;
   await ctx.db.patch(run._id, { status: "completed", pendingInput: null, work: undefined, reviewAt });
   await setUpNumbers(ctx, run.orgId);
-  if (isRefused(run.registrations)) await askForCorrection(ctx, run._id);
+  if (isRefused(run.registrations)) await tellOfRefusal(ctx, run._id);
 }
 
 /** The business couldn't be verified, or its texts were refused: what is wrong shows above the details. */
 export async function askForCorrection(ctx: MutationCtx, runId: Id<"onboardingRuns">): Promise<void> {
   const pendingInput = { kind: "business" as const, eventName: `business:${crypto.randomUUID()}`, correction: true };
   await ctx.db.patch(runId, { status: "failed", pendingInput });
+}
+
+/**
+ * A review takes days, in which nobody looks at the set-up: without a letter the company would wait for ever to send
+ * its first text.
+ */
+export async function tellOfRefusal(ctx: MutationCtx, runId: Id<"onboardingRuns">): Promise<void> {
+  await askForCorrection(ctx, runId);
+  const run = (await ctx.db.get(runId))!;
+  const issues = Object.values(run.registrations).flatMap((registered) => registered.issues ?? []);
+  const reasons = issues.map(({ label, message }) => `${label}: ${message}\n`).join("");
+  await writeToAdministrators(ctx, run.orgId, {
+    about: run.pendingInput!.eventName,
+    subject: "Carriers refuse your company's texts",
+    text: `${reasons}\nNo texts leave until the business details are corrected: Settings, Phone Numbers, Phone Setup.\n`,
+  });
 }
 
 /** Numbers that waited for a campaign may text now. */

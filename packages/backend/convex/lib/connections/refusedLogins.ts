@@ -1,6 +1,6 @@
 import type { Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { sendMail } from "../messages/sendMail";
+import { writeToAdministrators } from "../messages/writeToAdministrators";
 import { connectionOfKind } from "./connections";
 
 const NAMES = { arive: "ARIVE", encompass: "Encompass", lodestar: "LodeStar" } as const;
@@ -16,22 +16,11 @@ export async function noteRefusedLogin(
   const loginRefusedAt = Date.now();
   await ctx.db.patch(connection._id, { loginRefusedAt });
   const name = NAMES[kind];
-  for (const role of ["owner", "admin"] as const) {
-    const members = await ctx.db
-      .query("organizationMemberships")
-      .withIndex("by_orgId_role_isRemoved", (q) => q.eq("orgId", orgId).eq("role", role).eq("isRemoved", false))
-      .take(20);
-    for (const { userId } of members) {
-      const user = await ctx.db.get(userId);
-      if (!user?.email) continue;
-      await sendMail(ctx, {
-        messageId: `refused-${connection._id}-${loginRefusedAt}-${userId}`,
-        to: user.email,
-        subject: `${name} refuses your company's login`,
-        text: `Nothing reaches ${name} from Velto until somebody enters the login anew: Settings, Integrations, ${name}.\n`,
-      });
-    }
-  }
+  await writeToAdministrators(ctx, orgId, {
+    about: `refused-${connection._id}-${loginRefusedAt}`,
+    subject: `${name} refuses your company's login`,
+    text: `Nothing reaches ${name} from Velto until somebody enters the login anew: Settings, Integrations, ${name}.\n`,
+  });
 }
 
 /** The other side may have let the same login in again. */

@@ -42,7 +42,7 @@ async function find(ctx: CallerCtx, { way: given = "", loanKey }: Asked): Promis
   return { person: visible, ways: way ? [way] : own };
 }
 
-async function told(ctx: QueryCtx, { what, words, at, way, membershipId, isBlocked, isStranger }: Refusal) {
+async function told(ctx: QueryCtx, { what, words, at, way, membershipId, isBlocked, blockedBy, isStranger }: Refusal) {
   const member = membershipId && (await ctx.db.get(membershipId));
   return {
     what,
@@ -51,6 +51,7 @@ async function told(ctx: QueryCtx, { what, words, at, way, membershipId, isBlock
     way: formatPhone(way),
     heardBy: member ? member.fullName : undefined,
     isBlocked,
+    blockedBy: blockedBy && formatPhone(blockedBy),
     isStranger,
   };
 }
@@ -92,8 +93,12 @@ export async function changePermissions(
   const binding = person ? await refusalsOf(ctx, person) : await refusalsAt(ctx, orgId, first);
   const wish = { orgId, words, membershipId };
   const blocked = binding.find(({ what, isBlocked }) => what === "texts" && isBlocked && change.texts);
-  if (blocked)
-    fail(`Only "START" from ${formatPhone(blocked.way)} opens texts again: the telephone company blocks them, too.`);
+  if (blocked) {
+    const to = blocked.blockedBy ? ` to ${formatPhone(blocked.blockedBy)}` : "";
+    fail(
+      `Only "START" from ${formatPhone(blocked.way)}${to} opens texts again: the telephone company blocks them, too.`,
+    );
+  }
   // What the borrower has said since the member looked holds until the member has read it, too.
   const known = seen?.fields["refused"] as number[] | undefined;
   const newer = binding.find(({ what, at }) => change[what] && known && !known.includes(at));

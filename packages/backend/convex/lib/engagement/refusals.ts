@@ -196,18 +196,21 @@ async function writeIntoLogs(
 /** Stores what a borrower doesn't want any more, and tells their loans. */
 export async function addRefusals(
   ctx: MutationCtx,
-  wish: Wish & Pick<Partial<Refusal>, "isStranger" | "isBlocked">,
+  wish: Wish & Pick<Partial<Refusal>, "isStranger" | "isBlocked" | "blockedBy">,
 ): Promise<void> {
-  const { orgId, words, membershipId, isStranger, isBlocked } = wish;
+  const { orgId, words, membershipId, isStranger, isBlocked, blockedBy } = wish;
   const fresh: Refusable[] = [];
   for (const way of new Set(wish.ways.map(wayOf))) {
     const known = await refusalsAt(ctx, orgId, way);
     for (const what of wish.what) {
       const row = { words: cutText(words.trim(), KEPT)[0]!, at: Date.now(), membershipId, isStranger };
       const earlier = known.find((one) => one.what === what);
-      const blocked = isBlocked && what === "texts" ? isBlocked : earlier?.isBlocked;
-      if (earlier) await ctx.db.patch(earlier._id, { ...row, isBlocked: blocked });
-      else await ctx.db.insert("refusals", { orgId, way, what, ...row, isBlocked: blocked });
+      const isNew = isBlocked && what === "texts";
+      const blocked = isNew
+        ? { isBlocked, blockedBy }
+        : { isBlocked: earlier?.isBlocked, blockedBy: earlier?.blockedBy };
+      if (earlier) await ctx.db.patch(earlier._id, { ...row, ...blocked });
+      else await ctx.db.insert("refusals", { orgId, way, what, ...row, ...blocked });
       if (!earlier) fresh.push(what);
     }
   }

@@ -25,6 +25,8 @@ interface Heard {
   orgId: Id<"organizations">;
   /** The number or address it came from. */
   from: string;
+  /** Our number, for a text. */
+  to?: string | undefined;
   /** The member who got it. */
   toId: Id<"organizationMemberships">;
   medium: Medium;
@@ -46,7 +48,7 @@ interface Heard {
 /** Stores a reply, and does what it asks for. */
 export async function handleReply(
   ctx: MutationCtx,
-  { text, ownText = text, at = Date.now(), loan, ...heard }: Heard,
+  { text, ownText = text, at = Date.now(), loan, to, ...heard }: Heard,
 ): Promise<void> {
   const { orgId, medium, addressee, isPrivate } = heard;
   const from = wayOf(heard.from);
@@ -54,7 +56,8 @@ export async function handleReply(
   const what = ["automatic", WAYS[medium]] as const;
   const ways = addressee ? [from, addressee] : [from];
   const wish = { orgId, ways, what, words: ownText, loanId: loan?._id };
-  if (word === "stop") return stop(ctx, { ...wish, isBlocked: (medium === "sms" && isStopWord(ownText)) || undefined });
+  const isBlocked = (medium === "sms" && isStopWord(ownText)) || undefined;
+  if (word === "stop") return stop(ctx, { ...wish, isBlocked, blockedBy: isBlocked && to });
   // Without a refusal "Start!" answers a question of ours, such as "Shall we begin with your application?"
   if (word === "start" && (await removeRefusals(ctx, await refusalsAt(ctx, orgId, from), wish))) return;
   // A stranger's first message is only shown in the inbox, where the member reads it.

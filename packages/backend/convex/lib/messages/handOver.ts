@@ -104,7 +104,6 @@ export interface Outcome {
   status: Status;
   externalId?: string;
   reason?: string;
-  hasOptedOut?: boolean | undefined;
 }
 
 /** Writes down what is known of the copies, and what that makes of the whole message. */

@@ -94,7 +94,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     await notify(ctx, { membershipIds: [officerId], payload: about, subjectId: conversation._id, loan });
   }
   if (loan) await writeIntoLog(ctx, loan, message, sender, before !== undefined && conversation.loanId === loan._id);
-  const heard = { orgId, from, toId: owner._id, medium: "sms", text: words || "Sent a file." } as const;
+  const heard = { orgId, from, to, toId: owner._id, medium: "sms", text: words || "Sent a file." } as const;
   await handleReply(ctx, { ...heard, loan, beforeId: before?._id });
 }
 

@@ -18,9 +18,16 @@ const STATES: Record<string, "send" | "delivered" | "read" | "undelivered" | und
 };
 
 export async function onTextStatus(ctx: ActionCtx, fields: Fields): Promise<void> {
-  const { messageId = "", participantId = "", MessageStatus = "", MessageSid: externalId, ErrorCode } = fields;
+  const {
+    messageId = "",
+    participantId = "",
+    MessageStatus = "",
+    MessageSid: externalId,
+    ErrorCode,
+    From = "",
+  } = fields;
   const status = STATES[MessageStatus];
-  const told = { messageId, participantId, externalId, reason: textRefusal(ErrorCode) };
+  const told = { messageId, participantId, externalId, reason: textRefusal(ErrorCode, From) };
   if (status) await ctx.runMutation(internal.smsDelivery.reported, { ...told, status });
 }
 
