@@ -120,14 +120,20 @@ type KnownLater = "identifier" | "teamIdentifier" | "teamId" | "leadSource" | "a
 export type PendingLoan = Omit<LoanRow, KnownLater | "contactSortAt" | "subjectPropertyId"> &
   Partial<Pick<LoanRow, KnownLater>> & { subjectPropertyId: string };
 
+const isPlain = ({ view, viewId, teamIdentifier, filters }: LoanListArguments): boolean =>
+  view === "all" && viewId === undefined && teamIdentifier === undefined && filters.length === 0;
+
 /**
  * Adds a loan that is still being created to the cached lists that will contain it, at their top, and to their totals.
- * The live results then replace it with the stored loan.
+ * The live results then replace it with the stored loan. With `onlyPlain`, lists of a team, views and filtered lists wait
+ * for those.
  */
-export function showNewLoan(store: OptimisticLocalStore, loan: PendingLoan): void {
+export function showNewLoan(store: OptimisticLocalStore, loan: PendingLoan, { onlyPlain = false } = {}): void {
   updateLoanCounts(store, [{ after: loan }], loan.receivedAt);
   updateLoanPages(store, (rows, args) =>
-    args.paginationOpts.cursor === null && listHolds(store, args, loan, loan.receivedAt)
+    args.paginationOpts.cursor === null &&
+    (!onlyPlain || isPlain(args)) &&
+    listHolds(store, args, loan, loan.receivedAt)
       ? [loan as unknown as LoanRow, ...rows]
       : undefined,
   );

@@ -75,7 +75,7 @@ export function useCreateLoan(reopen: (draft: LoanDraft) => void) {
     const creating = create.withOptimisticUpdate(
       optimistic((store, args: NewLoan) => {
         const source = sources.find(({ _id }) => _id === args.leadSourceId);
-        showNewLoan(store, pendingLoan(args, { member, source, now }));
+        showNewLoan(store, pendingLoan(args, { member, source, now }), { onlyPlain: true });
       }),
     )(loan);
     globalDialog.close();
