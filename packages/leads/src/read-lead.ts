@@ -59,8 +59,11 @@ export interface LeadStanding {
 }
 
 const LONGEST_TEXT = 500;
-/** Strangers fill in the form. These characters would reverse the rest of a sentence after their name, amounts too. */
-const TURNING = /\p{Bidi_Control}/gu;
+/**
+ * Strangers fill in the form. Some of these would reverse the rest of a sentence after their name, amounts too; others make a
+ * known borrower's address look like a new one.
+ */
+const INVISIBLE = /\p{Default_Ignorable_Code_Point}/gu;
 const LARGEST_AMOUNT = 1_000_000_000;
 /** No home and no mortgage costs less: "425" is in thousands, or cut off, and no letter should speak of $425. */
 const LEAST_PRICE = 1000;
@@ -104,20 +107,23 @@ export function isDenied(name: LeadFieldName, words: string, value: CellValue): 
 
 const valueIn = (values: LeadValues, name: LeadFieldName) => normalizeTargetValue(name, values[name] ?? "");
 const textIn = (values: LeadValues, name: LeadFieldName): string =>
-  stringValue(valueIn(values, name)).replace(TURNING, "").slice(0, LONGEST_TEXT);
+  stringValue(valueIn(values, name)).replace(INVISIBLE, "").slice(0, LONGEST_TEXT);
 
 /** "St.Louis", "12 N.Main St", "P.O.Box 7", "J.Robert". */
 const ABBREVIATION =
-  /(?<![^\s,])(?:(?:\p{L}\.)+|(?:[ns][ew]|ste?|[fmp]t|[djms]r|mr?s|ave?|rd|ln|ct|blvd|hwy|apt)\.)(?=\p{L}{3})/giu;
+  /(?<![^\s,])(?:(?:\p{L}\.)+|(?:[ns][ew]|ste?|[fmp]t|[djms]r|mr?s|ma|ave?|rd|ln|ct|blvd|hwy|apt)\.)(?=\p{L}{3})/giu;
 /** Telephones make a link of "apt.example" in a message. */
 const wordsIn = (values: LeadValues, name: LeadFieldName): string =>
-  textIn(values, name).replaceAll(ABBREVIATION, "$& ");
+  textIn(values, name).replaceAll(/\s+/g, " ").replaceAll(ABBREVIATION, "$& ");
+
+/** "Smith, Jr." */
+const COMMA = / ?, ?(?=(?:[js]r|i{2,3}|iv)\b)/i;
 
 export function readPerson(values: LeadValues): LeadPerson {
   const taxNumber = textIn(values, "primaryBorrower.ssn");
   return {
     firstName: wordsIn(values, "primaryBorrower.firstName"),
-    lastName: wordsIn(values, "primaryBorrower.lastName"),
+    lastName: wordsIn(values, "primaryBorrower.lastName").replace(COMMA, " "),
     // Two people without an address must not be taken for one because both wrote "none".
     email: mailIn(textIn(values, "primaryBorrower.email")),
     mobilePhone: parseAnyPhone(textIn(values, "primaryBorrower.phone"))?.e164,

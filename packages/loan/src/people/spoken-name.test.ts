@@ -6,6 +6,7 @@ test.each([
   ["jennifer", "Jennifer"],
   ["MARY-ANN LOU", "Mary-Ann Lou"],
   ["ŁUCJA", "Łucja"],
+  ["ʻIOLANI KAʻAHUMANU", "ʻIolani Kaʻahumanu"],
   ["J.R.", "J.R."],
   ["AJ", "AJ"],
   ["DeShawn", "DeShawn"],

@@ -7,5 +7,6 @@ export function spokenName(name: string): string {
   // Two capitals are initials: "AJ".
   const isShouted = name === name.toUpperCase() && name !== lower && name.trim().length > 2;
   if (!isShouted && name !== lower) return name;
-  return lower.replace(/(?<![\p{L}\p{N}])\p{L}/gu, (letter) => letter.toUpperCase());
+  // Hawaiian names may begin with an ʻokina, which is a letter without capitals.
+  return lower.replace(/(?<![\p{L}\p{M}\p{N}])\p{Lm}?\p{L}/gu, (letter) => letter.toUpperCase());
 }

@@ -158,17 +158,18 @@ async function reasonWithoutKey(
 ): Promise<string | undefined> {
   if (!(await countWritten(ctx, intake))) return "so many leads came in this hour";
   if (standing?.stage) return "its source calls it more than a lead, and showed no key";
-  for (const way of [person.mobilePhone, person.email])
+  // "ada+news@example.com" is Ada's mailbox, too.
+  for (const way of [person.mobilePhone, person.email, person.email?.replace(/\+[^@]*/, "")])
     if (way && (await hasLoanAt(ctx, orgId, way))) return "somebody with this number or address has a loan here";
   return undefined;
 }
 
 async function hasLoanAt(ctx: QueryCtx, orgId: Id<"organizations">, way: string): Promise<boolean> {
-  const atHome = await ctx.db
-    .query("loanPeople")
-    .withIndex("by_orgId_homePhone", (q) => q.eq("orgId", orgId).eq("homePhone", way))
-    .take(MOST_AT_HOME);
-  for (const { loanId } of [...(await peopleAt(ctx, orgId, way)), ...atHome]) {
+  const people = () => ctx.db.query("loanPeople");
+  const atHome = people().withIndex("by_orgId_homePhone", (q) => q.eq("orgId", orgId).eq("homePhone", way));
+  const atWork = people().withIndex("by_orgId_workPhone", (q) => q.eq("orgId", orgId).eq("workPhone", way));
+  const others = await Promise.all([atHome, atWork].map((each) => each.take(MOST_AT_HOME)));
+  for (const { loanId } of [...(await peopleAt(ctx, orgId, way)), ...others.flat()]) {
     const loan = await ctx.db.get(loanId);
     if (loan && loan.stage !== "lead") return true;
   }

@@ -245,7 +245,7 @@ const LINK = /:\/\/|@|[\p{L}\p{N}][.。]\p{L}{2}|\d[.。]\d+[.。]\d/u;
 const PHONE = /(?:\d\D{0,2}){10}/;
 
 /** Letters of any script, and the dots of abbreviations: "J.R.", "St. John". All else may be a link, a number or a sentence. */
-const NAME = /^(?:[\p{L}\p{M} '’‘`´&‐‑-]|\.(?= |$|\p{L}(?![\p{L}\p{M}])))+$/u;
+const NAME = /^(?:[\p{L}\p{M} '’‘`´′&‐‑–-]|\.(?= |$|\p{L}(?![\p{L}\p{M}])))+$/u;
 const MOST_WORDS = 5;
 
 /** What of a form no message may repeat, by the last part of its tag. */
@@ -260,7 +260,8 @@ const ODD: Record<string, (value: string) => boolean> = {
   lastName: isOddName,
   city: isOddPlace,
   streetAddress: isOddPlace,
-  email: (address) => /[/:]/.test(address),
+  // Written in other ways, a known borrower's address passes for a new one.
+  email: (address) => !/^[\w.+'&-]+@[\w.-]+$/.test(address),
 };
 
 /**
