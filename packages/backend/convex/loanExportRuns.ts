@@ -44,7 +44,9 @@ export const run = internalAction({
       const state = fileSignature("export", loanFile);
       const loan = {
         ...{ ...handed, loanFile, isMaybeThere, isChanged: state !== sentBefore },
-        onSend: () => ctx.runMutation(internal.zapierSubscriptions.noteSent, { ...request, state }),
+        // Without an answer nobody knows which of two states is there: the next export replaces it in any case.
+        onSend: (isNewer: boolean) =>
+          ctx.runMutation(internal.zapierSubscriptions.noteSent, { ...request, state: isNewer ? "one of two" : state }),
       };
       return { numberThere: await handOver(loan, connection, orgId) };
     })().catch((error: Error) => ({

@@ -254,14 +254,21 @@ test("after a lost answer the newer state follows under the number found, whatev
   expect(await loan()).toMatchObject({ ariveExport: "failed", exportedTo: "arive" });
   await rename(person.lastName!);
 
-  await setAmount(350_000_00);
+  // This answer is lost, too, and the amount becomes what it was at first.
+  await setAmount(380_000_00);
+  there.mockResolvedValueOnce(Response.json({ loanId: "E-7" }));
+  there.mockResolvedValueOnce(new Response("", { status: 504 }));
+  await press();
+  await setAmount(391_000_00);
   there.mockResolvedValueOnce(Response.json({ loanId: "E-7" }));
   there.mockResolvedValueOnce(Response.json({ message: "The borrower's date of birth is missing." }, { status: 422 }));
   await press();
   expect(await loan(), "the older state is there").toMatchObject({ ariveExport: "failed" });
+  await setAmount(350_000_00);
   there.mockImplementation(async () => Response.json({ loanId: "E-7" }));
   await press();
-  expect(there.mock.calls.map(([, options]) => options!.method)).toEqual(["POST", "GET", "POST", "GET", "POST"]);
+  const methods = there.mock.calls.map(([, options]) => options!.method);
+  expect(methods).toEqual(["POST", "GET", "POST", "GET", "POST", "GET", "POST"]);
   const sent = JSON.parse(there.mock.lastCall![1]!.body as string) as { numberThere: string; loanFile: string };
   expect(sent.numberThere).toBe("E-7");
   expect(parseMismo34Loan(sent.loanFile).data.loanSetup.loanAmount).toBe(350_000);
@@ -274,6 +281,7 @@ test("after a lost answer the newer state follows under the number found, whatev
     event.kind === "exported" && "label" in actor && actor.label === "Encompass" ? actionText : [],
   );
   expect(told).toEqual([
+    "didn't say whether it took over the loan",
     "didn't say whether it took over the loan",
     "could not take over the loan: it has an older state as E-7, and it refused the loan: The borrower's date of birth is missing.",
     "took over the loan as E-7",

@@ -15,8 +15,8 @@ export interface ExportedLoan {
   isMaybeThere?: boolean | undefined;
   /** It isn't as it was when it was sent then. */
   isChanged?: boolean | undefined;
-  /** Runs before the loan leaves for a system that doesn't know it. */
-  onSend?: (() => Promise<unknown>) | undefined;
+  /** Runs before the loan leaves for a system that doesn't know it, or only an older state (`isNewer`). */
+  onSend?: ((isNewer: boolean) => Promise<unknown>) | undefined;
   /** The whole application as MISMO 3.4. */
   loanFile: string;
 }
@@ -85,6 +85,7 @@ export async function postLoan(
     if (known.ok) {
       const numberThere = await numberIn(known);
       if (!isChanged) return numberThere;
+      await onSend?.(true);
       return post(numberThere).catch((error) => inDoubt(error, `it has an older state as ${numberThere}, and `));
     }
     // Only this answer says that it has no such loan.
@@ -93,7 +94,7 @@ export async function postLoan(
         cause: isLoginRefused(known) && new LoginRefusal("it refused the login"),
       });
   }
-  await onSend?.();
+  await onSend?.(false);
   return post();
 }
 
