@@ -2,6 +2,7 @@ import { v } from "convex/values";
 import { changeStopRules, FIRST_STOP_RULES, stopRulesOf } from "./lib/engagement/stopRules";
 import { memberMutation, memberQuery } from "./lib/functions";
 import { mergeChange, vSeen } from "./lib/mergeChange";
+import { mergeSwitches } from "./lib/switches";
 import { vEngagementRuleFields } from "./schema/engagement";
 
 export const getMine = memberQuery({
@@ -16,10 +17,9 @@ export const update = memberMutation({
   args: { update: v.object(vEngagementRuleFields).partial(), seen: v.optional(vSeen) },
   handler: async (ctx, { update, seen }) => {
     const { _id: orgId } = ctx.caller.organization;
-    const change = mergeChange(await stopRulesOf(ctx, orgId), update, seen, {
-      of: "Rules of Engagement",
-      lists: ["leadStages", "loanStages"],
-    });
-    await changeStopRules(ctx, orgId, change);
+    const of = "Rules of Engagement";
+    const stored = { ...(await stopRulesOf(ctx, orgId)), _id: `${orgId} stopRules` };
+    const change = mergeChange(stored, update, seen, { of, lists: ["leadStages", "loanStages"] });
+    await changeStopRules(ctx, orgId, await mergeSwitches(ctx, stored, change, { seen, of }));
   },
 });

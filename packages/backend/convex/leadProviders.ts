@@ -12,6 +12,7 @@ import { countsOf, sourceScope } from "./lib/loan/loanCounts";
 import { insertLeadSource, keyHash, leadSourceBySlug, newKey } from "./lib/organization/leadSources";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow, without } from "./lib/rows";
+import { mergeSwitches } from "./lib/switches";
 import { leadTables } from "./schema/leads";
 
 const { validator: vSource } = leadTables.leadProviders;
@@ -101,7 +102,8 @@ export const update = memberMutation({
   },
   handler: async (ctx, { id, update, seen }) => {
     const source = await ownRow(ctx, "leadProviders", id);
-    const change = mergeChange(source, update, seen, { of: source.name });
+    const of = source.name;
+    const change = await mergeSwitches(ctx, source, mergeChange(source, update, seen, { of }), { seen, of });
     const { percent = 0 } = change;
     if (!(percent >= 0 && percent <= 100)) fail("Choose a percentage from 0 to 100.");
     if (change.name !== undefined) change.name = nameOf(change.name);

@@ -7,6 +7,7 @@ import { inTime, onePage, pageWhere } from "./lib/paging";
 import { checkedMarginRule, insertMarginRule } from "./lib/pricing/priceRules";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
+import { mergeSwitches } from "./lib/switches";
 import { vMarginRuleFields } from "./schema/pricing";
 
 const { title, enabled, action, conditions } = vMarginRuleFields;
@@ -45,7 +46,8 @@ export const update = memberMutation({
   handler: async (ctx, { id, update, seen }) => {
     const rule = await ownRow(ctx, "marginRules", id);
     const change = mergeChange(rule, update, seen, { of: rule.title, parts: ["action"] });
-    if (!("action" in change)) return ctx.db.patch(rule._id, change);
+    if (!("action" in change))
+      return ctx.db.patch(rule._id, await mergeSwitches(ctx, rule, change, { seen, of: rule.title }));
     const { label, action, conditions } = checkedMarginRule({ ...rule, ...change });
     await ctx.db.patch(rule._id, { label, action, conditions });
   },

@@ -7,6 +7,7 @@ import { onePage } from "./lib/paging";
 import { checkedOriginationFee, insertOriginationFee } from "./lib/pricing/priceRules";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
+import { mergeSwitches } from "./lib/switches";
 import { vOriginationFeeFields } from "./schema/pricing";
 
 const { name, amount, conditions, enabled } = vOriginationFeeFields;
@@ -52,7 +53,10 @@ export const update = memberMutation({
     const fee = await ownRow(ctx, "originationFees", id);
     const change = mergeChange(fee, update, seen, { of: fee.name, tell: tellAmount });
     const past = [...(fee.past ?? []), { ...termsOf(fee), until: Date.now() }];
-    if (!("name" in change)) return ctx.db.patch(fee._id, { ...change, past });
+    if (!("name" in change)) {
+      const pressed = await mergeSwitches(ctx, fee, change, { seen, of: fee.name });
+      return ctx.db.patch(fee._id, { ...pressed, past });
+    }
     const { name, amount, conditions } = checkedOriginationFee({ ...fee, ...change });
     await ctx.db.patch(fee._id, { name, amount, conditions, past });
   },

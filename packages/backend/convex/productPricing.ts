@@ -8,6 +8,7 @@ import { memberMutation, memberQuery } from "./lib/functions";
 import { saveInternalProduct } from "./lib/pricing/priceRules";
 import { mergeChange, vSeen } from "./lib/mergeChange";
 import { ownRow } from "./lib/rows";
+import { mergeSwitches } from "./lib/switches";
 import { pricingTables } from "./schema/pricing";
 import { LOAN_FAMILIES } from "./schema/terms";
 
@@ -76,6 +77,11 @@ export const save = memberMutation({
     const merged = stored
       ? mergeChange(stored, input, seen, { of: stored.name, lists: ["investorProductIds"] })
       : input;
+    if (stored) {
+      const { enabled } = input;
+      merged.enabled =
+        (await mergeSwitches(ctx, stored, { enabled }, { seen, of: stored.name })).enabled ?? stored.enabled;
+    }
     // A loan got its type when the product was chosen, and its fees, insurance and income depend on that.
     const changesType = (loan: Doc<"loanScenarios">) =>
       keepsLoanType(loan, typedOf(stored!)) && !keepsLoanType(loan, typedOf(merged));

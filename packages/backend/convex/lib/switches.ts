@@ -15,6 +15,9 @@ const isPlain = (value: unknown): value is Fields =>
   typeof value === "object" && value !== null && !Array.isArray(value);
 const placeOf = (part: string, name: string): string => (part ? `${part}.${name}` : name);
 
+const valueAt = (fields: Fields, place: string): unknown =>
+  place.split(".").reduce<unknown>((value, name) => (isPlain(value) ? value[name] : undefined), fields);
+
 function pressesIn(change: object, stored: Fields, part = ""): Press[] {
   return Object.entries(change).flatMap(([name, wanted]: [string, unknown]) => {
     const field = placeOf(part, name);
@@ -54,8 +57,14 @@ export async function mergeSwitches<Change extends object>(
   const now = Date.now();
   const at = seen?.newer === "replace" ? now : Math.min(seen?.at ?? now, now);
   const newer: Press[] = [];
+  const untouched: string[] = [];
   for (const press of pressesIn(change, stored as unknown as Fields)) {
     const { field, wanted } = press;
+    // Forms send all their switches along.
+    if (seen && valueAt(seen.fields, field) === wanted) {
+      untouched.push(field);
+      continue;
+    }
     const last = await db
       .query("switchPresses")
       .withIndex("by_record_field", (q) => q.eq("record", stored._id).eq("field", field))
@@ -69,5 +78,5 @@ export async function mergeSwitches<Change extends object>(
     const message = `${of}: ${newer.map(tell).join(" ")}`;
     throw new ConvexError({ code: NEWER, message, fields: newer.map(({ field }) => field) });
   }
-  return without(change, new Set(newer.map(({ field }) => field))) as Partial<Change>;
+  return without(change, new Set([...untouched, ...newer.map(({ field }) => field)])) as Partial<Change>;
 }

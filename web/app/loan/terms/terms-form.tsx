@@ -9,7 +9,7 @@ import { MortgageType } from "./mortgage-type";
 import { PrepaymentPenalty } from "./prepayment-penalty";
 import { Tester } from "./pricing-details";
 import { PricingRegion } from "./pricing-region";
-import { type Terms, useTerms } from "./use-terms";
+import { useTerms } from "./use-terms";
 
 interface TermsFormProps {
   loanKey: string;
@@ -18,8 +18,8 @@ interface TermsFormProps {
 
 /** One scenario's terms. Each control saves what it holds; there is nothing to submit. */
 export function LoanSetupTermsPageClient({ loanKey, loanSetupId }: TermsFormProps) {
-  const terms = useTerms(loanSetupId);
-  if (terms) return <TermsForm {...{ loanKey, loanSetupId, terms }} />;
+  const isThere = useFastQuery(api.loanScenarios.list).some(({ _id }) => _id === loanSetupId);
+  if (isThere) return <TermsForm {...{ loanKey, loanSetupId }} />;
   return (
     <Empty>
       <EmptyHeader>
@@ -35,8 +35,10 @@ export function LoanSetupTermsPageClient({ loanKey, loanSetupId }: TermsFormProp
   );
 }
 
-function TermsForm({ loanKey, loanSetupId, terms }: TermsFormProps & { terms: Terms }) {
+function TermsForm({ loanKey, loanSetupId }: TermsFormProps) {
+  const terms = useTerms(loanSetupId);
   const products = useFastQuery(api.loanScenarioPricing.products);
+  if (!terms) return null;
   return (
     <>
       <Tester loanKey={loanKey} scenarioId={loanSetupId} />

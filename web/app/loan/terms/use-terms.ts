@@ -21,6 +21,14 @@ type TermsRegion = keyof typeof ADVICE;
 /** By then a loan that was handed over, or a scenario that was removed, has taken the page away. */
 const UNTIL_PAGE_GOES = 1500;
 
+/** Amounts are told as such, beside months, days and points. */
+const withCents = (input: ScenarioFormInput): object =>
+  Object.fromEntries(
+    Object.entries(input).map(([name, value]: [string, unknown]) =>
+      typeof value === "number" && !/(Months|Days|Points)$/.test(name) ? [`${name}Cents`, value * 100] : [name, value],
+    ),
+  );
+
 export interface Terms {
   scenario: ScenarioForm;
   /** Stores what a control of the region sends. False when it was refused, which the region then says. */
@@ -52,17 +60,20 @@ export function useTerms(scenarioId: string): Terms | undefined {
   const scenario = scenarios.find(({ _id }) => _id === scenarioId);
   if (!scenario) return undefined;
   /** The reason stands beside the fields. Without them nobody would hear that the terms weren't stored. */
-  const tellElsewhere = (error: unknown, input: ScenarioFormInput) =>
-    setTimeout(() => {
-      if (isShown.current) return;
-      const of = recordName(scenario);
-      showFailure({ title: "Unable to Save Terms" }, error, undefined, enteredWords(input), { of });
-    }, UNTIL_PAGE_GOES);
+  const tellElsewhere = (saving: Promise<unknown>, input: ScenarioFormInput) => {
+    const of = recordName(scenario);
+    saving.catch((error: unknown) =>
+      setTimeout(() => {
+        if (isShown.current) return;
+        showFailure({ title: "Unable to Save Terms" }, error, undefined, enteredWords(withCents(input)), { of });
+      }, UNTIL_PAGE_GOES),
+    );
+  };
   return {
     scenario: scenarioForForm(scenario),
     save: (region, input) => {
       const saving = updateLoanSetup({ id: scenarioId, update: input });
-      saving.catch((error: unknown) => tellElsewhere(error, input));
+      tellElsewhere(saving, input);
       return follow(region, saving, Object.keys(input).join(" "));
     },
     follow,
