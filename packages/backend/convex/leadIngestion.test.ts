@@ -584,12 +584,20 @@ test("a source corrects its own lead, with all that follows, and brings back not
   const ada = { firstName: "Ada", lastName: "Byron", email: "ada@example.com", phone: "614-555-0120" };
   const home = { city: "Austin", zip: "73301", appraisedValue: 400_000 };
   await send(ada, home, { status: "0", refiOrPurchase: "purchase" }, { losId: "L-7" });
+  // Of all that a service sends of a lead, only the first may name the borrower.
+  await backend.run(async ({ db }) => {
+    const { _id, _creationTime, ...row } = (await db.query("rawLeadPayloads").first())!;
+    const payload = JSON.stringify({ id: "L-7", orgId: row.orgId, borrower: {}, subjectProperty: {}, application: {} });
+    for (let sent = 0; sent < 100; sent++) await db.insert("rawLeadPayloads", { ...row, payload });
+  });
 
   const nora = company.as("Nora");
   const people = () => backend.run(({ db }) => db.query("loanPeople").collect());
   const personId = (await people())[0]!._id;
   await nora.mutation(api.loanPeople.update, { personId, update: { mobilePhone: "" } });
-  await send({}, { city: "Dallas", zip: "75201", appraisedValue: 420_000 }, {}, { id: "L-7" });
+  for (const _ of [1, 2, 3])
+    await send({}, { city: "Dallas", zip: "75201", appraisedValue: 420_000 }, {}, { id: "L-7" });
+  expect(await backend.run(async ({ db }) => (await db.query("rawLeadPayloads").collect()).length)).toBe(102);
   expect(await people()).toMatchObject([{ mobilePhone: "" }]);
   const [property, log] = await backend.run(({ db }) =>
     Promise.all([db.query("loanProperties").first(), db.query("activities").order("desc").first()]),

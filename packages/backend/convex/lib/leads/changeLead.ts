@@ -76,14 +76,15 @@ function news<Facts extends object>(
 
 const MOST_TOLD = 100;
 
-/** All that a lead's source has sent of it, the oldest first. */
+export const payloadsOf = (ctx: QueryCtx, loan: Doc<"newLoans">) =>
+  ctx.db.query("rawLeadPayloads").withIndex("by_loanId", (q) => q.eq("loanId", loan._id));
+
+/** What a lead's source has sent of it, the oldest first: the lead itself, which alone may name the borrower, and the latest. */
 async function sentBefore(ctx: QueryCtx, loan: Doc<"newLoans">): Promise<PostedRecord[]> {
-  const kept = await ctx.db
-    .query("rawLeadPayloads")
-    .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-    .order("desc")
-    .take(MOST_TOLD);
-  const posted = kept.toReversed().map((row) => readPosted(JSON.parse(payloadOf(row)) as Record<string, unknown>));
+  const first = await payloadsOf(ctx, loan).first();
+  const latest = await payloadsOf(ctx, loan).order("desc").take(MOST_TOLD);
+  const kept = [first, ...latest.toReversed().filter(({ _id }) => _id !== first?._id)].filter((row) => row !== null);
+  const posted = kept.map((row) => readPosted(JSON.parse(payloadOf(row)) as Record<string, unknown>));
   return posted.flatMap((one) => ("values" in one ? [one] : []));
 }
 

@@ -15,6 +15,7 @@ test.each([
   ["subjectProperty.streetAddress", "12 Elm St, Columbus OH 43215-1234", "12 Elm St, Columbus OH 43215-1234"],
   ["subjectProperty.streetAddress", "1 Elm St, call 1 (800) 555-0123", null],
   ["subjectProperty.streetAddress", "1 Elm St, +44 20 7946 0958", null],
+  ["subjectProperty.streetAddress", "1 Elm St, ٦١٤-٥٥٥-٠١٩٩", null],
   ["primaryBorrower.firstName", "J.Robert", "J. Robert"],
   ["primaryBorrower.firstName", "Ma.Teresa", "Ma. Teresa"],
   ["primaryBorrower.firstName", "Mary\u00A0Ann", "Mary Ann"],

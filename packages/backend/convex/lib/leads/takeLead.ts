@@ -242,7 +242,7 @@ const LONGEST_PLACE = 100;
 /** Telephones also make links of "45.77.12.9", and of the dots of other scripts. */
 const LINK = /:\/\/|@|[\p{L}\p{N}][.。]\p{L}{2}|\d[.。]\d+[.。]\d/u;
 /** House numbers and ZIP codes have fewer digits. */
-const PHONE = /(?:\d\D{0,2}){10}/;
+const PHONE = /(?:\p{Nd}\P{Nd}{0,2}){10}/u;
 
 /** Letters of any script, and the dots of abbreviations: "J.R.", "St. John". All else may be a link, a number or a sentence. */
 const NAME = /^(?:[\p{L}\p{M} '’‘`´′&‐‑–-]|\.(?= |$|\p{L}(?![\p{L}\p{M}])))+$/u;
