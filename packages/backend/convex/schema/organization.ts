@@ -52,6 +52,18 @@ export const organizationTables = {
     address: v.optional(vCompanyAddress),
     businessHours: v.optional(vBusinessHours),
     imageUrl: v.optional(v.string()),
+    /** Stands in letters for what the company's own page leaves open. */
+    businessInfo: v.optional(
+      v.object({
+        street: v.optional(v.string()),
+        city: v.optional(v.string()),
+        region: v.optional(v.string()),
+        postal_code: v.optional(v.string()),
+        phone_number: v.optional(v.string()),
+        email: v.optional(v.string()),
+        website_url: v.optional(v.string()),
+      }),
+    ),
   })
     .index("by_authId", ["authId"])
     .index("by_slug", ["slug"]),
@@ -118,6 +130,7 @@ export const organizationTables = {
     orgId: vOrgId,
     subdomain: v.string(),
     domain: v.optional(v.string()),
+    customDomain: v.optional(v.string()),
     squareLogoStorageKey: v.optional(v.string()),
     textLogoStorageKey: v.optional(v.string()),
     squareLogoWidth: v.optional(v.number()),

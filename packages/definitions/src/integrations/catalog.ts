@@ -118,10 +118,10 @@ export const INTEGRATION_CATALOG: Readonly<Record<CatalogCategory, readonly Cata
     ],
     ["loancraft", "LoanCraft", "Verify tax return data with LoanCraft", "loancraft.net"],
     ["loanlogics", "LoanLogics", "Verify tax return data with LoanLogics", "loanlogics.com"],
-    ["plaid", "Plaid", "Verify assets & income with Plaid", "plaid.com"],
+    ["plaid", "Plaid", "Verify assets and income with Plaid", "plaid.com"],
     ["pointserv", "PointServ", "Verify assets, income, and employment with PointServ", "pointserv.com"],
     ["truework", "Truework", "Verify income and employment with Truework", "truework.com"],
-    ["truv", "Truv", "Verify assets, income, & employment with Truv", "truv.com"],
+    ["truv", "Truv", "Verify assets, income, and employment with Truv", "truv.com"],
   ]),
 };
 

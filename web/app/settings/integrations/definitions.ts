@@ -39,6 +39,9 @@ export const INTEGRATIONS = {
   arive: connection("arive", "ARIVE", "Hand loans over to ARIVE", "arive.com"),
   fannieMae: connection("fannie-mae", "Fannie Mae", "Run Desktop Underwriter from loan data", "fanniemae.com"),
   freddieMac: connection("freddie-mac", "Freddie Mac", "Run Loan Product Advisor from loan data", "freddiemac.com"),
+  // For the loading views of their pages; the list has them among the verification services.
+  plaid: connection("plaid", "Plaid", "Verify assets & income with Plaid", "plaid.com"),
+  truv: connection("truv", "Truv", "Verify assets, income, & employment with Truv", "truv.com"),
 };
 
 export const catalogDefinitionBase = ({ displayName, description, domain }: CatalogEntry) => ({

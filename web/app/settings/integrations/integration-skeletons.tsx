@@ -228,5 +228,5 @@ export const EncompassLoading = detailsLoading(INTEGRATIONS.encompass);
 export const AriveLoading = detailsLoading(INTEGRATIONS.arive);
 export const FannieMaePageLoading = detailsLoading(INTEGRATIONS.fannieMae, "fannie");
 export const FreddieMacLoading = detailsLoading(INTEGRATIONS.freddieMac);
-export const PlaidLoading = detailsLoading(getVerificationIntegration("plaid"));
-export const TruvLoading = detailsLoading(getVerificationIntegration("truv"));
+export const PlaidLoading = detailsLoading(INTEGRATIONS.plaid);
+export const TruvLoading = detailsLoading(INTEGRATIONS.truv);

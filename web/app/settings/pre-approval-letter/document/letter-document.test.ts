@@ -47,6 +47,27 @@ test.each<[string, LetterOrganization, LetterMarketing | null, Partial<typeof NO
       "organization.website": "oak.test",
     },
   ],
+  [
+    "the business's details where the company's page has none",
+    {
+      address: { streetAddress: "" },
+      businessInfo: {
+        street: "9 Hill St",
+        city: "Reno",
+        region: "NV",
+        phone_number: "+15125550100",
+        email: "a@b.example",
+      },
+    },
+    { customDomain: "own.example", domain: "oak.example" },
+    {
+      "organization.address": "Reno, NV",
+      "organization.contact": "(512) 555-0100 · a@b.example",
+      "organization.email": "a@b.example",
+      "organization.phone": "(512) 555-0100",
+      "organization.website": "own.example",
+    },
+  ],
   ["a ZIP alone", { address: { zip: "78701" } }, null, { "organization.address": "78701" }],
 ])("%s", (_, organization, marketing, values) => {
   expect(getOrganizationLetterDefaults(organization, marketing, {}).values).toEqual({ ...NONE, ...values });

@@ -7,6 +7,15 @@ export interface LetterOrganization {
   nmlsNumber?: string;
   imageUrl?: string;
   address?: { streetAddress?: string; city?: string; state?: string; zip?: string };
+  businessInfo?: {
+    street?: string;
+    city?: string;
+    region?: string;
+    postal_code?: string;
+    phone_number?: string;
+    email?: string;
+    website_url?: string;
+  };
 }
 
 export interface LetterMarketing {
@@ -15,6 +24,7 @@ export interface LetterMarketing {
   supportPhoneNumber?: string;
   supportEmail?: string;
   domain?: string;
+  customDomain?: string;
 }
 
 export interface LetterBranding {
@@ -36,13 +46,15 @@ const printedState = (state: Candidate) => (state?.length === 2 ? state.toUpperC
 
 /** The company's part of every letter: its colours, logos and details. */
 export function getOrganizationLetterDefaults(
-  { name, nmlsNumber, imageUrl, address }: LetterOrganization,
+  { name, nmlsNumber, imageUrl, address, businessInfo: business = {} }: LetterOrganization,
   marketing: LetterMarketing | null | undefined,
   logos: { square?: string | null; wordmark?: string | null },
 ): { branding: LetterBranding; values: OrganizationValues } {
-  const { streetAddress, city, state, zip } = address ?? {};
-  const { supportPhoneNumber = "", supportEmail: email = "" } = marketing ?? {};
-  const phone = formatPhone(supportPhoneNumber);
+  // An emptied field of the company's page stays empty.
+  const { streetAddress = business.street, city = business.city } = address ?? {};
+  const { state = business.region, zip = business.postal_code } = address ?? {};
+  const phone = formatPhone(firstValue(marketing?.supportPhoneNumber, business.phone_number));
+  const email = firstValue(marketing?.supportEmail, business.email);
   return {
     branding: {
       accent: firstValue(marketing?.brandColor, DEFAULT_ACCENT),
@@ -56,7 +68,7 @@ export function getOrganizationLetterDefaults(
       "organization.name": firstValue(marketing?.displayName, name),
       "organization.nmls": nmlsNumber ?? "",
       "organization.phone": phone,
-      "organization.website": marketing?.domain ?? "",
+      "organization.website": firstValue(marketing?.customDomain, marketing?.domain, business.website_url),
     },
   };
 }
