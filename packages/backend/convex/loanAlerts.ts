@@ -100,6 +100,7 @@ interface Figures extends Pick<
   | "shownLtvPercent"
   | "cashToCloseAmountCents"
   | "otherPayoffsAmountCents"
+  | "mayReplaceMortgage"
 > {
   source: SourceOfScenario | undefined;
 }
@@ -129,6 +130,16 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
     shownLtvPercent,
     loanType: source.loanType,
     cashToCloseAmountCents: working.summary.cashToCloseAmountCents ?? undefined,
+    mayReplaceMortgage:
+      scenario.purpose?.kind === "refinance" &&
+      scenario.lienPriorityType !== "SecondLien" &&
+      source.liabilities.some(
+        ({ type, balance, isBeingPaidOff, isExcluded, isElsewhere, isHomeAssumed }) =>
+          MORTGAGES.includes(type) &&
+          balance !== 0 &&
+          !(isBeingPaidOff || isExcluded) &&
+          (isHomeAssumed || !isElsewhere),
+      ),
     otherPayoffsAmountCents: source.liabilities
       .filter(({ type, isBeingPaidOff }) => isBeingPaidOff && ![...MORTGAGES, ...JUNIOR_LIENS].includes(type))
       .reduce((cents, { balance = 0 }) => cents + dollarsToCents(balance), 0),

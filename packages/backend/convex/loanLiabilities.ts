@@ -134,11 +134,18 @@ async function saveChoice(
     .query("loanLiabilityChoices")
     .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", liabilityId).eq("scenarioId", scenario._id))
     .unique();
-  const isBeingPaidOff = change.isBeingPaidOff ?? stored?.isBeingPaidOff;
-  const isExcluded = isBeingPaidOff || (change.isExcluded ?? stored?.isExcluded ?? false);
-  const choice = { liabilityId, scenarioId: scenario._id, isBeingPaidOff, isExcluded };
-  if (stored) await ctx.db.replace(stored._id, choice);
-  else await ctx.db.insert("loanLiabilityChoices", choice);
+  let id = stored?._id;
+  const save = async (isBeingPaidOff: boolean | undefined, isExcluded: boolean) => {
+    const choice = { liabilityId, scenarioId: scenario._id, isBeingPaidOff, isExcluded };
+    if (id) await ctx.db.replace(id, choice);
+    else id = await ctx.db.insert("loanLiabilityChoices", choice);
+  };
+  const { isBeingPaidOff = stored?.isBeingPaidOff } = change;
+  const isExcluded = change.isExcluded ?? stored?.isExcluded ?? false;
+  // What happens anyway isn't kept as a decision: it would outlast a later sale or refinance.
+  if (change.isBeingPaidOff !== undefined) await save(undefined, isExcluded && !isBeingPaidOff);
+  if (change.isBeingPaidOff === undefined || (await flags())?.isBeingPaidOff !== isBeingPaidOff)
+    await save(isBeingPaidOff, isBeingPaidOff || isExcluded);
   const after = await flags();
   const told = (flag: boolean | undefined) => (flag ? "Yes" : "No");
   return [

@@ -371,6 +371,22 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
     },
   ],
   [
+    "the same where the sale was called off in between",
+    25.23,
+    async ({ house, owe }) => {
+      await owe(1900, "MortgageLoan", { isBeingPaidOff: false, isExcluded: false });
+      await house("1 Elm St", { usageType: "Other", ...EXPENSES });
+    },
+  ],
+  [
+    "the mortgage of an old home that isn't on record, told as 2,300 and reported as 2,400",
+    49.23,
+    async ({ owe, report }) => {
+      await owe(2300);
+      await report(2400);
+    },
+  ],
+  [
     "the mortgage of 2,400 on her own home, beside cash from another one that is free of debt",
     49.23,
     async ({ change, live, report }) => {

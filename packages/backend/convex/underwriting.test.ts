@@ -469,19 +469,30 @@ test("a run that needs new credit asks for permission, orders it once and then g
   expect(await doesWithoutAppraisal(300_000_00)).toBe(false);
 });
 
-test("what a new report leaves open is asked for, and sent to no agency", async () => {
-  const loan = await openLoan(["900-45-0005"]);
-  const update = { purpose: { kind: "purchase" as const } };
+test.each([
+  [
+    "where the mortgage of a buyer rests",
+    ["900-45-0005"],
+    { kind: "purchase" as const },
+    ["Real Estate: mortgaged home (Harborlight Mortgage).", "Liabilities: months left (Fernhill Student Loans)."],
+  ],
+  [
+    "which of two mortgages a refinance replaces",
+    ["900-45-0005", "900-46-0005"],
+    { kind: "refinance" as const, cashOut: "NoCashOut" as const },
+    [
+      "Liabilities: property (Harborlight Mortgage), payoff of the old mortgage (Harborlight Mortgage), months left (Fernhill Student Loans).",
+    ],
+  ],
+])("what a new report leaves open is asked for, and sent to no agency: %s", async (_, numbers, purpose, missing) => {
+  const loan = await openLoan(numbers);
+  const update = { purpose };
   await loan.nora.mutation(api.loanScenarios.update, { scenarioId: loan.scenarioId, update });
   await loan.run({ provider: "fannie-mae", hasPermission: true });
   await loan.settle();
   const [finding] = await loan.findings();
   expect(finding).toMatchObject({ status: "error", messages: [{ code: "INCOMPLETE" }] });
-  expect(finding!.messages[0]!.message.split("\n")).toEqual([
-    "Add before running findings:",
-    "Real Estate: mortgaged home (Harborlight Mortgage).",
-    "Liabilities: months left (Fernhill Student Loans).",
-  ]);
+  expect(finding!.messages[0]!.message.split("\n")).toEqual(["Add before running findings:", ...missing]);
 });
 
 test("housing and debts make the total ratio, also where the rate may soon rise, and no let house is their housing", async () => {

@@ -70,18 +70,24 @@ const hasUnlistedHome = ({ borrowers = [], properties = [] }: LoanFile) =>
     .filter(({ residencyType, residencyBasisType }) => residencyType !== "Prior" && residencyBasisType === "Own")
     .some((home) => home.streetAddress && properties.every((house) => isOtherHouse(placeIn(house), placeIn(home))));
 
-/** First mortgages on the home that a new first mortgage would leave beside it. */
+/**
+ * First mortgages that a new first mortgage would leave beside it on its home. Of several that name no home, one may be the
+ * mortgage that it replaces.
+ */
 function leftBeside({ loanSetup: terms = {}, properties = [], debts = [], relationships = [] }: LoanFile) {
   if (!terms.refiOrPurchase?.startsWith("refi") || (terms.lienPriorityType ?? "FirstLien") !== "FirstLien") return [];
   const home = properties.find(({ isSubjectProperty }) => isSubjectProperty)?.sourceLabel;
-  return debts.filter(
-    ({ sourceLabel, type, balance = 0, isBeingPaidOff, subjectLoanResubordination }) =>
-      type === "MortgageLoan" &&
-      balance > 0 &&
-      !isBeingPaidOff &&
-      !subjectLoanResubordination &&
+  const homeOf = ({ sourceLabel }: Item<"debts">) =>
+    relationships.find(({ type, to }) => type === LIEN && to === sourceLabel)?.from;
+  const mortgages = debts.filter(({ type, balance = 0 }) => type === "MortgageLoan" && balance > 0);
+  const homeless = mortgages.filter((debt) => !homeOf(debt));
+  const isNoneReplaced = homeless.length > 1 && !mortgages.some(({ isBeingPaidOff }) => isBeingPaidOff);
+  return mortgages.filter(
+    (debt) =>
+      !debt.isBeingPaidOff &&
+      !debt.subjectLoanResubordination &&
       home !== undefined &&
-      relationships.some((link) => link.type === LIEN && link.from === home && link.to === sourceLabel),
+      (homeOf(debt) === home || (isNoneReplaced && homeless.includes(debt))),
   );
 }
 
@@ -100,7 +106,8 @@ export function missingFacts(file: LoanFile): Place[] {
     relationships.some(({ type, from }) => type === LIEN && from === sourceLabel);
   const livesElsewhere = hasUnlistedHome(file);
   const free = properties.filter((house) => !isMortgaged(house) && !(house.isSubjectProperty && livesElsewhere));
-  const ofUnlisted = first.length > free.length ? first : [];
+  const beside = leftBeside(file);
+  const ofUnlisted = first.length > free.length && !first.some((debt) => beside.includes(debt)) ? first : [];
   const namesOf = (rows: typeof debts) => rows.map(({ holderName }) => titleWords(holderName));
   const endless = debts.filter((debt) => !isLien(debt) && debt.remainingTermMonths === undefined);
   const endlessExpenses = expenses.filter(({ remainingTermMonths }) => remainingTermMonths === undefined);
@@ -130,7 +137,7 @@ export function missingFacts(file: LoanFile): Place[] {
     }),
     placeOf("Liabilities", [
       unknownOf("property", namesOf(homeless.filter((debt) => !ofUnlisted.includes(debt)))),
-      unknownOf("payoff of the old mortgage", namesOf(leftBeside(file))),
+      unknownOf("payoff of the old mortgage", namesOf(beside)),
       unknownOf("months left", [
         ...endless.map(({ holderName }) => titleWords(holderName)),
         ...endlessExpenses.map(({ type }) => splitTitle(type)),

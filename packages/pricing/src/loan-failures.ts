@@ -59,6 +59,8 @@ export interface LoanState {
   /** Cards and other debts that no home secures, paid off at closing. */
   otherPayoffsAmountCents?: number | undefined;
   liquidAmountCents: number | undefined;
+  /** A refinance counts a mortgage that may be the one it replaces. */
+  mayReplaceMortgage?: boolean;
   /** Points of the chosen rate today, and the points that the borrowers are to pay for it. */
   points?: { collected: number; required: number } | undefined;
   /** Dollars: the lender credit that the borrowers are promised, and what the chosen rate pays for it. */
@@ -203,7 +205,7 @@ function highDti(loan: LoanState): LoanFailure | undefined {
   const facts = typed(loan);
   // Where the rent pays for the loan, nobody asks for the borrower's income.
   if (loan.loanType?.program === "dscr" || !hasHighDti(facts)) return undefined;
-  const { qualifyingRatePercent: rate } = loan;
+  const { qualifyingRatePercent: rate, mayReplaceMortgage } = loan;
   const subject =
     rate === undefined ? "Housing and debts take" : `At the qualifying rate of ${rate}%, housing and debts take`;
   return {
@@ -211,7 +213,12 @@ function highDti(loan: LoanState): LoanFailure | undefined {
     title: "High DTI",
     result: {
       severity: "warning",
-      message: `${subject} ${debtRatio(facts.dtiPercent!, facts.aus)}% of the borrowers' income. Loans of this type go up to ${usualDti(facts)}%.`,
+      message: [
+        `${subject} ${debtRatio(facts.dtiPercent!, facts.aus)}% of the borrowers' income. Loans of this type go up to ${usualDti(facts)}%.`,
+        ...(mayReplaceMortgage
+          ? ['A mortgage that this loan replaces counts too, until "Pay Off" is switched on under Liabilities.']
+          : []),
+      ].join(" "),
       suggestions: [],
     },
   };

@@ -36,14 +36,33 @@ test.each<[string, Case, (boolean | "same")[]]>([
   ["two mortgages of a report", { debts: [reported, { ...reported }] }, [false, false]],
   ["beside another house", { debts: [reported], houses: [home, other] }, [false]],
   ["the same, its house named", { debts: [at("home", reported)], houses: [home, other] }, [true]],
-  ["each house with its own", { debts: [at("other"), reported], houses: [home, other] }, [false, true]],
+  ["each house with its own", { debts: [at("other", debt(150_000)), reported], houses: [home, other] }, [false, true]],
+  [
+    "one debt by its amounts, its house named",
+    { debts: [at("home"), reported], houses: [home, other] },
+    ["same", true],
+  ],
+  ["the same before an old home is on record", { debts: [typed, reported], loan: PURCHASE }, ["same", false]],
+  [
+    "two owners with a mortgage each",
+    {
+      debts: [debt(262_000, { borrowerIds: ["Ann"] }), debt(262_400, { borrowerIds: ["Leo"], reported: {} })],
+      loan: PURCHASE,
+    },
+    [false, false],
+  ],
+  [
+    "a let house's mortgage beside that of the own home",
+    { debts: [debt(180_000), reported], loan: PURCHASE, houses: [home, { _id: "other", usageType: "Investment" }] },
+    [false, false],
+  ],
   ["two on one of two houses", { debts: [at("home"), at("home", reported)], houses: [home, other] }, ["same", true]],
   ["beside a credit line", { debts: [debt(9000, { type: "HELOC" }), reported] }, [false, true]],
   ["beside the lender that has sold it", { debts: [{ ...reported, balance: 0 }, reported] }, [false, true]],
   ["by a second lien", { debts: [reported], loan: JUNIOR }, [false]],
   ["for a purchase", { debts: [reported], loan: PURCHASE, houses: [home, other] }, [false]],
   ["the old home's, with its sale", { debts: [reported], loan: PURCHASE, houses: [home, sold] }, [true]],
-  ["the same in a refinance", { debts: [at("home"), reported], houses: [home, sold] }, [true, true]],
+  ["the same in a refinance", { debts: [at("home", debt(150_000)), reported], houses: [home, sold] }, [true, true]],
 ])("paid off at closing: %s", (_, { debts, loan, houses = [home], choices = [] }, expected) => {
   const { twins, settled } = settledLiens(debts, new Map(debts.map((each, index) => [each, choices[index]])), {
     purpose: { kind: "refinance" },

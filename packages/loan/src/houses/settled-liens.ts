@@ -1,37 +1,60 @@
 import { JUNIOR_LIENS, MORTGAGES } from "../debts/debt-kinds";
 import type { ScenarioTerms } from "../scenarios/types";
-import { type Homes, homesUnderLiens, type House, isSold, type Lien } from "./homes-under-liens";
+import { type Homes, homesUnderLiens, type House, isLet, isSold, type Lien } from "./homes-under-liens";
 
 interface Debt extends Omit<Lien, "isBeingPaidOff"> {
   /** The figures of a credit report. */
   reported?: object;
+  borrowerIds?: readonly string[];
 }
 
 interface Loan<Home extends House> extends Homes<Home>, Pick<ScenarioTerms, "lienPriorityType"> {}
 
-/** Of roughly the same size, as far as both balances are known: a small second mortgage isn't the first one. */
-const isOfSameSize = ({ balance: one }: Debt, { balance: other }: Debt) =>
-  !one || !other || Math.max(one, other) <= 2 * Math.min(one, other);
+/** As far as both amounts are known. */
+const isWithin = (share: number, one = 0, other = 0) =>
+  !one || !other || Math.abs(one - other) <= share * Math.max(one, other);
+
+/** People round the balance, and may leave taxes and insurance out of the payment. */
+const isAlike = (one: Debt, other: Debt) =>
+  Boolean(one.balance && other.balance) &&
+  isWithin(0.1, one.balance, other.balance) &&
+  isWithin(0.25, one.monthlyPayment, other.monthlyPayment);
+
+const sharesOwner = ({ borrowerIds: some = [] }: Debt, { borrowerIds: others = [] }: Debt) =>
+  some.length === 0 || others.length === 0 || some.some((id) => others.includes(id));
 
 /**
  * A house has one first mortgage. One that a member has entered, or a loan file has brought, is the same debt as the one
- * that the credit report has for the same house, whatever its servicer is called there. Gives the reported one for each.
+ * that the credit report has for the same house, whatever its servicer is called there. Where a house isn't known, it is the
+ * same if the amounts agree. Gives the reported one for each.
  */
 function reportedTwins<Row extends Debt, Home extends House>(
   debts: readonly Row[],
   { houses, subjectPropertyId, purpose }: Loan<Home>,
 ): Map<Row, Row> {
   const owned = houses.filter(({ _id }) => purpose?.kind === "refinance" || _id !== subjectPropertyId);
-  const onlyHome = owned.length === 1 ? owned[0]!._id : undefined;
+  // Who lets a house lives in another one, which may have the reported mortgage.
+  const onlyHome = owned.length === 1 && !isLet(owned[0]!) ? owned[0]!._id : undefined;
   const homeOf = ({ propertyId = onlyHome }: Row) => propertyId;
   const mortgages = debts.filter(
-    (debt) => MORTGAGES.includes(debt.type) && debt.balance !== 0 && !debt.closesWithLoan && homeOf(debt),
+    ({ type, balance, closesWithLoan }) => MORTGAGES.includes(type) && balance !== 0 && !closesWithLoan,
   );
   const twins = new Map<Row, Row>();
   for (const debt of mortgages) {
     if (debt.reported) continue;
-    const reported = mortgages.filter((each) => each.reported && homeOf(each) === homeOf(debt));
-    if (reported.length === 1 && isOfSameSize(reported[0]!, debt)) twins.set(debt, reported[0]!);
+    const reported = mortgages.filter((each) => each.reported);
+    const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
+    // A small second mortgage isn't the first one.
+    const isFirst = onHome.length === 1 && isWithin(0.5, onHome[0]!.balance, debt.balance);
+    const alike = reported.filter(
+      (each) =>
+        (!each.propertyId || !debt.propertyId || each.propertyId === debt.propertyId) &&
+        ![...twins.values()].includes(each) &&
+        sharesOwner(each, debt) &&
+        isAlike(each, debt),
+    );
+    const twin = isFirst ? onHome[0] : alike[0];
+    if (twin) twins.set(debt, twin);
   }
   return twins;
 }
@@ -49,11 +72,15 @@ export function settledLiens<Row extends Debt, Home extends House>(
   const { purpose, lienPriorityType = "FirstLien", subjectPropertyId } = loan;
   const twins = reportedTwins(debts, loan);
   const decided = new Map(choices);
-  for (const [debt, twin] of twins) decided.set(twin, decided.get(twin) ?? choices.get(debt));
+  const named = new Map(debts.map((debt) => [debt, debt.propertyId]));
+  for (const [debt, twin] of twins) {
+    decided.set(twin, decided.get(twin) ?? choices.get(debt));
+    named.set(twin, named.get(twin) ?? debt.propertyId);
+  }
   const rows = new Map(
     debts
       .filter((debt) => !twins.has(debt))
-      .map((debt) => [{ ...debt, isBeingPaidOff: decided.get(debt) ?? false }, debt]),
+      .map((debt) => [{ ...debt, propertyId: named.get(debt), isBeingPaidOff: decided.get(debt) ?? false }, debt]),
   );
   const { homes, assumed } = homesUnderLiens([...rows.keys()], loan);
   const replaces = purpose?.kind === "refinance" && lienPriorityType === "FirstLien";

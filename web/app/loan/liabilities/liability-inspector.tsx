@@ -164,8 +164,8 @@ function LiabilityForm({ debt }: { debt: Liability }) {
         </SwitchGroup>
         {isCountedElsewhere && (
           <p className="text-xs text-muted-foreground">
-            The credit report has the mortgage of this home as {titleWords(reportedBy) || "another one"}: that one
-            counts. If they are two, choose the other home under Property.
+            The credit report has this mortgage as {titleWords(reportedBy) || "another one"}: that one counts. If they
+            are two, choose the home of each under Property.
           </p>
         )}
         {!isCountedElsewhere && debt.isPaidBySale && debt.isBeingPaidOff && (

@@ -92,8 +92,11 @@ export async function liabilitiesIn(
     new Map(liabilities.map((liability) => [liability, chosen.get(liability._id)?.isBeingPaidOff])),
     { houses, subjectPropertyId, purpose, lienPriorityType },
   );
+  // What a member has decided before the report came holds for the reported mortgage.
+  const enteredAs = new Map([...twins].map(([entered, reported]) => [reported, entered]));
   const rows = liabilities.map((liability) => {
     const twin = twins.get(liability);
+    const choice = chosen.get(liability._id) ?? chosen.get(enteredAs.get(liability)?._id ?? liability._id);
     const { home, ...lien } = settled.get(twin ?? liability)!;
     return {
       ...liability,
@@ -101,7 +104,7 @@ export async function liabilitiesIn(
       home: properties.find(({ _id }) => _id === home?._id),
       isElsewhere: home !== undefined && home._id !== subjectPropertyId,
       // What is paid off at closing is owed no longer.
-      isExcluded: twin !== undefined || lien.isBeingPaidOff || (chosen.get(liability._id)?.isExcluded ?? false),
+      isExcluded: twin !== undefined || lien.isBeingPaidOff || (choice?.isExcluded ?? false),
       ...(twin && { reportedBy: twin.holderName }),
     };
   });
