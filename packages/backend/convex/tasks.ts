@@ -18,7 +18,7 @@ import { readByAnswering, sendText } from "./lib/messages/sendText";
 import { whoSeesTo } from "./lib/organization/takeOver";
 import { onePage } from "./lib/paging";
 import { refuseLateText, vPlacedAt } from "./lib/placedAt";
-import { addAnswer, findTask, replyWays, type Task, taskRecord } from "./lib/tasks";
+import { addAnswer, findTask, replyWays, type Task, taskRecord, withoutStray } from "./lib/tasks";
 
 const MISSING = "This task no longer exists.";
 const ownTask = async (ctx: MemberMutationCtx, id: string) => (await findTask(ctx, id)) ?? fail(MISSING);
@@ -58,7 +58,7 @@ export const listForLoan = memberQuery({
       .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
       .filter((q) => q.eq(q.field("status"), "open"))
       .take(MOST_ON_LOAN);
-    const records = await Promise.all(tasks.map((task) => taskRecord(ctx, task)));
+    const records = await Promise.all((await withoutStray(ctx, tasks)).map((task) => taskRecord(ctx, task)));
     return records.map(({ _id, source, assigneeName, contactName, lastMessagePreview, updatedAt, draft }) => ({
       _id,
       draft,

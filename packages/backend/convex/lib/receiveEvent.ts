@@ -1,6 +1,6 @@
 import { isInWork } from "@velto/loan/loan-lifecycle";
 import type { Doc, Id } from "../_generated/dataModel";
-import type { MutationCtx } from "../_generated/server";
+import type { MutationCtx, QueryCtx } from "../_generated/server";
 import {
   type CalendarEvent,
   COMING,
@@ -100,6 +100,10 @@ export async function takeInMeetings(
 const titleOf = ({ event: { title, is_private }, isEarlier }: Pick<Row, "event" | "isEarlier">) =>
   is_private || isEarlier ? "an appointment" : `"${title}"`;
 
+/** The address by which an appointment belongs to a loan. */
+const wayAmong = async (ctx: QueryCtx, loanId: Id<"newLoans">, event: CalendarEvent): Promise<string | undefined> =>
+  (await waysOn(ctx, loanId)).find((way) => peopleOf(event).some(({ email }) => wayOf(email) === way));
+
 /**
  * The loan's log said that it was scheduled: colleagues rely on that. A guest who takes it off their own calendar
  * cancels nothing.
@@ -107,16 +111,20 @@ const titleOf = ({ event: { title, is_private }, isEarlier }: Pick<Row, "event" 
 async function noteCanceled(
   ctx: MutationCtx,
   { userId }: Doc<"organizationMemberships">,
-  { loanId, membershipId, event: before, isEarlier }: Row,
+  known: Row,
   event: CalendarEvent,
 ): Promise<void> {
+  const { loanId, membershipId, event: before, isEarlier, creationRequestId } = known;
   const loan = event.is_cancelled && !before.is_cancelled && loanId && (await ctx.db.get(loanId));
-  if (!loan || !(await ownAddresses(ctx, userId)).has(wayOf(event.organizer.email))) return;
+  // One that came with an address which was corrected since was none of the loan's.
+  if (!loan || !(await isOfLoan(ctx, known)) || !(await ownAddresses(ctx, userId)).has(wayOf(event.organizer.email)))
+    return;
   await recordActivity(ctx, {
     loan,
     actor: { kind: "member", membershipId },
     actionText: `canceled ${titleOf({ event, isEarlier })}`,
     event: { kind: "appointmentCanceled" },
+    way: creationRequestId ? undefined : await wayAmong(ctx, loan._id, before),
   });
 }
 
@@ -169,7 +177,7 @@ async function joinLoan(ctx: MutationCtx, row: Row): Promise<void> {
       actor: { kind: "member", membershipId },
       actionText: `scheduled ${titleOf(row)}`,
       event: { kind: "appointmentScheduled" },
-      way: (await waysOn(ctx, loan._id)).find((way) => peopleOf(event).some(({ email }) => wayOf(email) === way)),
+      way: await wayAmong(ctx, loan._id, event),
     });
   await renewNextAppointment(ctx, loan._id);
 }

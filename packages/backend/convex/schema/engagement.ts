@@ -151,6 +151,8 @@ export const engagementTables = {
     orgId: vOrgId,
     assigneeId: v.optional(vMembershipId),
     loanId: v.optional(vLoanId),
+    /** The number or address without which it would be none of the loan's. */
+    way: v.optional(v.string()),
     contactId: v.optional(v.id("contacts")),
     runId: v.optional(v.id("sequenceRuns")),
     status: literals("open", "completed"),

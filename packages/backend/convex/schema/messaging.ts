@@ -207,7 +207,8 @@ export const messagingTables = {
     loanId: v.optional(vLoanId),
   })
     .index("by_orgId_contactId_topic", ["orgId", "contactId", "topic"])
-    .index("by_orgId_strangerAddress_topic", ["orgId", "strangerAddress", "topic"]),
+    .index("by_orgId_strangerAddress_topic", ["orgId", "strangerAddress", "topic"])
+    .index("by_orgId_strangerAddress_timestamp", ["orgId", "strangerAddress", "timestamp"]),
 
   emailMessages: defineTable({
     threadId: v.id("emailThreads"),

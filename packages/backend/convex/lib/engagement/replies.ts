@@ -36,6 +36,8 @@ interface Heard {
   ownText?: string | undefined;
   at?: number | undefined;
   loan?: Doc<"newLoans"> | null | undefined;
+  /** The number or address without which it would be none of the loan's. */
+  way?: string | undefined;
   beforeId?: Reply["beforeId"];
   /** Who got the letter that this answers, when the reply comes from an unknown address. */
   addressee?: string | undefined;
@@ -133,12 +135,12 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   const taskIds = [];
   for (const { kind, run: known } of follows) {
     const run = known && (await ctx.db.get(known.run._id));
-    if (!run) taskIds.push(await giveToMember(ctx, reply, answer, said.slice(-1)));
+    if (!run) taskIds.push(await giveToMember(ctx, reply, { ...answer, way: reply.way }, said.slice(-1)));
     else if (kind === "end") await endRefused(ctx, run);
     else if (kind === "agent") await askAgent(ctx, run, { ...answer, toId });
     else {
       const how = { said: known.said, reason: reasonOf(meaning), waits: kind === "hold" };
-      taskIds.push(await handOverTo(ctx, run, answer, how));
+      taskIds.push(await handOverTo(ctx, run, { ...answer, way: reply.way }, how));
     }
   }
   // A program's reply is no contact, and a borrower whose number is wrong can still be reached otherwise.

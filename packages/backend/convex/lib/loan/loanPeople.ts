@@ -1,5 +1,6 @@
 import { fullNameOf, type NameParts } from "@velto/loan/people/full-name";
 import { parseAnyPhone } from "@velto/utils/phone";
+import { withoutAccents } from "@velto/utils/search-text";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
@@ -18,10 +19,29 @@ export function peopleOf(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"lo
 /** By then a wrong address has been noticed: an older one was the borrower's, who has another one now. */
 export const LONGEST_SLIP = 14 * 86_400_000;
 
+/** What came to the loan with a number or address, the first first. */
+export const broughtBy = (ctx: QueryCtx, loanId: Id<"newLoans">, way: string) =>
+  ctx.db.query("activities").withIndex("by_loanId_way", (q) => q.eq("loanId", loanId).eq("way", way));
+
+/** Whether a member has talked to this number before it stood on the loan: what follows is as private until it is theirs. */
+export async function isTalkedWithBefore(ctx: QueryCtx, loanId: Id<"newLoans">, number: string): Promise<boolean> {
+  const [first] = (await broughtBy(ctx, loanId, number).first())?.entities ?? [];
+  return first?.isPrivate === true;
+}
+
+/** Whether a number or address that has been replaced was the borrower's own, and no slip. */
+export async function wasTheirs(ctx: QueryCtx, loanId: Id<"newLoans">, way: string): Promise<boolean> {
+  const first = await broughtBy(ctx, loanId, way).first();
+  if (!first) return false;
+  if (!first.correctedAt && Date.now() - first._creationTime >= LONGEST_SLIP) return true;
+  const isSigned = broughtBy(ctx, loanId, way).filter((q) => q.eq(q.field("isSigned"), true));
+  return (await isSigned.first()) !== null;
+}
+
 /** The numbers and addresses that stand on the loan. */
 export const waysOn = async (ctx: QueryCtx, loanId: Id<"newLoans">): Promise<string[]> =>
   (await peopleOf(ctx, loanId))
-    .flatMap(({ email, mobilePhone, homePhone }) => [email, mobilePhone, homePhone])
+    .flatMap(({ email, mobilePhone, homePhone, workPhone }) => [email, mobilePhone, homePhone, workPhone])
     .flatMap((way) => (way ? [wayOf(way)] : []));
 
 /** The one borrower to whom a loan's messages and calls go. */
@@ -46,6 +66,17 @@ export const isWrittenAt = ({ email = "", mobilePhone = "" }: Ways, way: string)
 
 const isAt = (person: Person, way: string): boolean =>
   isWrittenAt(person, way) || (wayOf(way) !== "" && [person.homePhone, person.workPhone].includes(wayOf(way)));
+
+const nameWords = (name: string): string[] =>
+  withoutAccents(name)
+    .toLowerCase()
+    .match(/\p{L}+/gu) ?? [];
+
+/** Whether a sender goes by this person's name. Mail programs also write "Thornquist, Ada", or leave out a middle name. */
+export function isSameName(name: string, other = ""): boolean {
+  const [fewer = [], more = []] = [nameWords(name), nameWords(other)].toSorted((a, b) => a.length - b.length);
+  return fewer.length >= Math.min(more.length, 2) && fewer.length > 0 && fewer.every((word) => more.includes(word));
+}
 
 /** A number or an address, as it is compared. */
 export const wayOf = (text: string): string => text.trim().toLowerCase();

@@ -5,10 +5,11 @@ import { takeInLetters } from "../messages/takeInLetters";
 import { takeInTexts } from "../messages/takeInTexts";
 import { renewNextAppointment } from "../calendar";
 import { takeInMeetings } from "../receiveEvent";
-import { LONGEST_SLIP, waysOn, wayOf } from "./loanPeople";
+import { keepTasks } from "../tasks";
+import { broughtBy, wasTheirs, waysOn, wayOf } from "./loanPeople";
 
 type Person = Doc<"loanPeople">;
-type Ways = Pick<Person, "email" | "mobilePhone" | "homePhone">;
+type Ways = Pick<Person, "email" | "mobilePhone" | "homePhone" | "workPhone">;
 
 /**
  * Members often talk, write and agree on a meeting before they enter the loan, its next borrower or a new number: the
@@ -36,6 +37,9 @@ export async function takeInEarlier(
 /** More than a borrower writes. */
 const MOST = 1000;
 
+/** Members correct a slip while they type. */
+const TYPING = 3_600_000;
+
 const CONTACTS = new Set(["messaged", "called"]);
 
 /**
@@ -47,19 +51,25 @@ export async function followCorrection(
   { loanId, ...now }: Pick<Person, "loanId" | keyof Ways>,
   before: Ways,
 ): Promise<void> {
-  const changed = (["email", "mobilePhone", "homePhone"] as const).flatMap((field) =>
+  const changed = (["email", "mobilePhone", "homePhone", "workPhone"] as const).flatMap((field) =>
     now[field] === before[field] ? [] : [now[field], before[field]],
   );
   if (changed.length === 0) return;
   const standing = new Set(await waysOn(ctx, loanId));
   let isLogChanged = false;
   for (const way of new Set(changed.flatMap((one) => (one ? [wayOf(one)] : [])))) {
-    const entries = () =>
-      ctx.db.query("activities").withIndex("by_loanId_way", (q) => q.eq("loanId", loanId).eq("way", way));
-    const first = await entries().first();
+    const first = await broughtBy(ctx, loanId, way).first();
     if (!first) continue;
-    if (standing.has(way) || Date.now() - first._creationTime < LONGEST_SLIP) isLogChanged = true;
-    else for (const { _id } of await entries().take(MOST)) await ctx.db.patch(_id, { way: undefined });
+    if (!standing.has(way) && (await wasTheirs(ctx, loanId, way))) {
+      for (const { _id } of await broughtBy(ctx, loanId, way).take(MOST)) await ctx.db.patch(_id, { way: undefined });
+      await keepTasks(ctx, loanId, way);
+      continue;
+    }
+    isLogChanged = true;
+    const { correctedAt = Date.now() } = first;
+    // What was wrong once is no borrower's former address when it is typed again weeks later.
+    const isTypo = standing.has(way) && Date.now() - correctedAt < TYPING;
+    await ctx.db.patch(first._id, { correctedAt: isTypo ? undefined : correctedAt });
   }
   if (now.email !== before.email) await renewNextAppointment(ctx, loanId, { endsOutreach: false });
   if (!isLogChanged) return;

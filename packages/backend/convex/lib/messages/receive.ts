@@ -6,7 +6,7 @@ import { numberRow } from "../calls/numberPools";
 import { arrivalAt } from "../calls/parties";
 import { handleReply } from "../engagement/replies";
 import { recordActivity } from "../loan/activity";
-import { personWith, wayOf } from "../loan/loanPeople";
+import { isTalkedWithBefore, personWith, wayOf } from "../loan/loanPeople";
 import { notify } from "../notifications/notify";
 import { cutText } from "../text";
 import { findByRecipients, isRecipient, participantsOf } from "./conversationRows";
@@ -93,9 +93,10 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
     const about = { ...payload, teamIdentifier, loanNumber: Number(loanNumber) };
     await notify(ctx, { membershipIds: [officerId], payload: about, subjectId: conversation._id, loan });
   }
-  if (loan) await writeIntoLog(ctx, loan, message, sender, before !== undefined && conversation.loanId === loan._id);
+  const isAnswer = before !== undefined && loan?._id === conversation.loanId;
+  const way = loan ? await writeIntoLog(ctx, loan, message, sender, isAnswer) : undefined;
   const heard = { orgId, from, to, toId: owner._id, medium: "sms", text: words || "Sent a file." } as const;
-  await handleReply(ctx, { ...heard, loan, beforeId: before?._id });
+  await handleReply(ctx, { ...heard, loan, way, beforeId: before?._id });
 }
 
 const LATE = "It couldn't be fetched yet.";
@@ -130,20 +131,24 @@ export async function addLateMedia(ctx: MutationCtx, messageId: Id<"smsMessages"
   });
 }
 
+/** Returns the number, where the text would be none of the loan's without it. */
 async function writeIntoLog(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   message: Doc<"smsMessages">,
   { phoneNumber, name }: Doc<"smsParticipants">,
   isAnswer: boolean,
-): Promise<void> {
+): Promise<string | undefined> {
   const person = await personWith(ctx, loan._id, phoneNumber);
+  const isStaying = isAnswer && !(await isTalkedWithBefore(ctx, loan._id, phoneNumber));
+  const way = person && !isStaying ? wayOf(phoneNumber) : undefined;
   await recordActivity(ctx, {
     loan,
     actor: person ? { kind: "person", personId: person._id } : { kind: "system", label: name || phoneNumber },
     actionText: "sent a text",
     event: { kind: "messaged" },
     entities: [{ kind: "sms", messageId: message._id }],
-    way: person && !isAnswer ? wayOf(phoneNumber) : undefined,
+    way,
   });
+  return way;
 }

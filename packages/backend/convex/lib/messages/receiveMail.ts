@@ -3,7 +3,7 @@ import { wordIn } from "@velto/sequences/opt-out";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { handleReply } from "../engagement/replies";
-import { peopleAt, peopleOf, wayOf, whoHas } from "../loan/loanPeople";
+import { isSameName, peopleAt, peopleOf, wayOf, whoHas } from "../loan/loanPeople";
 import { addReplyTask } from "../tasks";
 import { cutText } from "../text";
 import { letterText, nameOf, ownWords, withFiles } from "./letterText";
@@ -56,8 +56,6 @@ const PAPERS: Record<string, string | undefined> = {
 
 /** The type of a file that can become a document of a loan. Many borrowers photograph their papers. */
 export const paperTypeOf = (name: string): string | undefined => PAPERS[name.split(".").at(-1)!.toLowerCase()];
-
-const isSameName = (one: string, other = ""): boolean => one.toLowerCase() === other.trim().toLowerCase();
 
 const ACCEPTED = /^(accepted|aceptad[ao])\s*:/i;
 const NOT_ACCEPTED = /^(declined|tentative|tentatively accepted|rechazad[ao]|provisional)\s*:/i;
@@ -152,6 +150,8 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const threads = await Promise.all(copies.map(({ threadId }) => ctx.db.get(threadId)));
   if (threads.some((thread) => thread?.orgId === owner.orgId && thread.loanId !== undefined)) return;
   if (loan && isOfLoan) for (const copy of copies) await leaveToOfficer(ctx, loan, copy);
+  // An answer to what left from here for the loan stays the loan's.
+  const way = person && !found.before?.clientMessageId ? wayOf(from) : undefined;
   if (loan)
     await logLetter(ctx, {
       loan,
@@ -163,8 +163,8 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
       actionText: "sent an email",
       at,
       privateTo: isOfLoan ? undefined : owner.fullName,
-      // An answer to what left from here for the loan stays the loan's.
-      way: person && !found.before?.clientMessageId ? wayOf(from) : undefined,
+      way,
+      isSigned: signers.some(({ loanId }) => loanId === loan._id),
     });
   if (mail.isAutomatic || comes || found.isColleague) return;
   // The subject of an answer is ours: "Stop paying rent".
@@ -180,6 +180,6 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     text: message,
     ownText,
     at,
-    ...(isOfLoan ? { loan, addressee, beforeId: found.before?._id } : person && { isPrivate: true }),
+    ...(isOfLoan ? { loan, way, addressee, beforeId: found.before?._id } : person && { isPrivate: true }),
   });
 }

@@ -1,6 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { isUnproven, LONGEST_SLIP, wayOf } from "../loan/loanPeople";
+import { isSameName, isUnproven, wasTheirs, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { whoSeesTo } from "../organization/takeOver";
 import { logLetter } from "./logLetter";
@@ -18,7 +18,8 @@ export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): 
   if (!address || isUnproven(person, address)) return;
   const threads = await ctx.db
     .query("emailThreads")
-    .withIndex("by_orgId_strangerAddress_topic", (q) => q.eq("orgId", orgId).eq("strangerAddress", address))
+    .withIndex("by_orgId_strangerAddress_timestamp", (q) => q.eq("orgId", orgId).eq("strangerAddress", address))
+    .order("desc")
     .take(LATEST);
   for (const { _id, correctedFrom } of threads) {
     const loanId = correctedFrom?.contactId === contactId ? correctedFrom.loanId : undefined;
@@ -32,17 +33,16 @@ export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): 
  */
 export async function releaseLetters(
   ctx: MutationCtx,
-  { orgId, contactId, email = "" }: Doc<"loanPeople">,
+  { orgId, contactId, loanId: onLoan, email = "" }: Doc<"loanPeople">,
 ): Promise<void> {
   const strangerAddress = wayOf(email);
-  if (!strangerAddress) return;
+  if (!strangerAddress || (await wasTheirs(ctx, onLoan, strangerAddress))) return;
   const threads = await ctx.db
     .query("emailThreads")
     .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
     .collect();
-  for (const { _id, _creationTime, loanId, latestMessage } of threads) {
-    const isOld = loanId !== undefined && Date.now() - _creationTime > LONGEST_SLIP;
-    if (isOld || correspondentOf(latestMessage) !== strangerAddress) continue;
+  for (const { _id, loanId, latestMessage } of threads) {
+    if (correspondentOf(latestMessage) !== strangerAddress) continue;
     const sent = await lettersOf(ctx, _id)
       .filter((q) => q.neq(q.field("clientMessageId"), undefined))
       .first();
@@ -59,7 +59,7 @@ export async function releaseLetters(
 export async function takeInLetters(
   ctx: MutationCtx,
   { _id: membershipId, fullName }: Doc<"organizationMemberships">,
-  { _id: personId, contactId, loanId, orgId, email = "" }: Doc<"loanPeople">,
+  { _id: personId, contactId, loanId, orgId, email = "", fullName: name }: Doc<"loanPeople">,
   findTold: () => Promise<ReadonlySet<string>>,
 ): Promise<void> {
   const threads = await ctx.db
@@ -69,13 +69,16 @@ export async function takeInLetters(
   const letters: Doc<"emailMessages">[] = [];
   for (const { _id: threadId } of threads) {
     if (!(await threadItemOf(ctx, membershipId, threadId))) continue;
-    for (const letter of await lettersOf(ctx, threadId).take(LATEST))
-      if (wayOf(letter.from.address) === wayOf(email)) letters.push(letter);
+    // Some have written for years: the loan gets to know when they last did, about each matter.
+    const latest = await lettersOf(ctx, threadId)
+      .filter((q) => q.eq(q.field("direction"), "inbound"))
+      .first();
+    if (latest && wayOf(latest.from.address) === wayOf(email)) letters.push(latest);
   }
   // An address is stored while it is typed: most letters of it change nothing here.
   const told = letters.length > 0 ? await findTold() : new Set();
   const officer = await whoSeesTo(ctx, { orgId, loan: await ctx.db.get(loanId) });
-  for (const { _id: messageId, timestamp } of letters) {
+  for (const { _id: messageId, timestamp, from } of letters) {
     if (told.has(messageId)) continue;
     const at = Date.parse(timestamp);
     await logLetter(ctx, {
@@ -86,6 +89,7 @@ export async function takeInLetters(
       at,
       privateTo: fullName,
       way: wayOf(email),
+      isSigned: isSameName(name, from.name),
     });
     if (officer?._id === membershipId) await noteContact(ctx, loanId, at, "contacted");
   }
