@@ -5,6 +5,7 @@ import { Dollar16 } from "@velto/ui/components/icons/16px/dollar";
 import { Plus } from "@velto/ui/components/icons/16px/plus";
 import { useQueryState } from "nuqs";
 import { LoadMore } from "@/components/list/load-more";
+import { ChangedBy } from "@/components/settings/changeable";
 import {
   SettingsCard,
   SettingsCardFooter,
@@ -42,22 +43,25 @@ export function SettingsMarginRulesPageClient() {
       </Empty>
     );
   return (
-    <SettingsCard>
-      <SettingsCardPanel>
-        <SettingsCardList>
-          {list.rows.map((rule) => (
-            <MarginRule key={rule._id} rule={rule} />
-          ))}
-        </SettingsCardList>
-      </SettingsCardPanel>
-      {list.hasMore && <LoadMore label="Loading margin rules" canLoad={list.canLoadMore} onLoad={list.loadMore} />}
-      <Show when="mayAdminister">
-        <SettingsCardFooter>
-          <Button variant="ghost" size="sm" onClick={openNewMarginRule}>
-            <Plus /> New Margin Rule
-          </Button>
-        </SettingsCardFooter>
-      </Show>
-    </SettingsCard>
+    <>
+      <ChangedBy who="mayAdminister" />
+      <SettingsCard>
+        <SettingsCardPanel>
+          <SettingsCardList>
+            {list.rows.map((rule) => (
+              <MarginRule key={rule._id} rule={rule} />
+            ))}
+          </SettingsCardList>
+        </SettingsCardPanel>
+        {list.hasMore && <LoadMore label="Loading margin rules" canLoad={list.canLoadMore} onLoad={list.loadMore} />}
+        <Show when="mayAdminister">
+          <SettingsCardFooter>
+            <Button variant="ghost" size="sm" onClick={openNewMarginRule}>
+              <Plus /> New Margin Rule
+            </Button>
+          </SettingsCardFooter>
+        </Show>
+      </SettingsCard>
+    </>
   );
 }
