@@ -182,6 +182,33 @@ test("only the computer where the dialer was started calls, and a pause leaves n
   expect(await task()).toBeUndefined();
 });
 
+test("two sequences don't ring the same borrower twice in a row", async () => {
+  const { backend, company, nora, state, addNumber } = await open(0);
+  await addNumber();
+  const { orgId } = company;
+  const loans = [await company.addLoan({ officer: "Nora" }), await company.addLoan({ officer: "Nora" })];
+  await backend.run(async (ctx) => {
+    const sequenceId = await ctx.db.insert("outboundSequences", { orgId, name: "New", updatedAt: 0 });
+    const run = { orgId, sequenceId, sequenceName: "New", startedAt: 0, paused: false, resumable: false, nextIndex: 0 };
+    for (const { _id: loanId } of loans) {
+      const own = { ...run, requestId: loanId, loanId, status: "running" as const, plannedSteps: [] };
+      const runId = await ctx.db.insert("sequenceRuns", own);
+      await addDial(ctx, (await ctx.db.get(loanId))!, { dueAt: NOW, runId });
+    }
+  });
+  const call = async (requestId: string) => {
+    await nora.mutation(api.dialer.claimNext, {});
+    const pendingDialId = (await state()).currentTask?._id;
+    return pendingDialId && nora.mutation(api.dialer.start, { pendingDialId, requestId });
+  };
+  const { voiceCallId } = (await call("first")) as { voiceCallId: string };
+  await backend.mutation(internal.telephony.callEnded, { voiceCallId, terminalStatus: "no_answer", at: NOW });
+  expect(await call("second")).toBeNull();
+  minutes(61);
+  await backend.mutation(internal.dialer.tidyUp, {});
+  expect(await call("third")).toMatchObject({ to: "+18045550101" });
+});
+
 test("a lead who left half a number is called neither by the dialer nor by hand", async () => {
   const { backend, nora, state, addNumber } = await open(1);
   await addNumber();

@@ -338,6 +338,7 @@ test("the owner invites and holds; others who are on the call only see it", asyn
 test("a colleague whom a call was to be handed to has missed it, unless they declined", async () => {
   const { backend, members, nora, start, change, company } = await open();
   const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
+  await backend.run((ctx) => ctx.db.patch(id, { from: "+16145550100" }));
   await start(id, "Nora", BORROWER);
   await change(id, "caller", { status: "connected" });
   await change(id, "callee", { status: "connected" });
@@ -350,14 +351,15 @@ test("a colleague whom a call was to be handed to has missed it, unless they dec
     const { page } = await company
       .as("Priya")
       .query(api.notificationEvents.list, { paginationOpts: { cursor: null, numItems: 5 } });
-    return page.map(({ payload, count }) => ["displayName" in payload && payload.displayName, count]);
+    return page.map(({ payload, count }) => [payload, count]);
   };
   await invite("r1");
   await change(id, "invite:r1", { status: "failed", outcome: "no_answer", failureReason: "Declined" });
   expect(await missed()).toEqual([]);
   await invite("r2");
   await change(id, "invite:r2", { status: "failed", outcome: "no_answer", failureReason: "No Answer" });
-  const name = "Nora, with Ada Thornquist";
+  // Calling back reaches Nora, not the dialer's number on which the call ran.
+  const name: unknown = expect.objectContaining({ displayName: "Nora, with Ada Thornquist", from: NORA });
   expect(await missed()).toEqual([[name, 1]]);
   await invite("r3");
   const labels = (await nora.query(api.voiceCallParticipants.list, { id })).map(({ label }) => label);

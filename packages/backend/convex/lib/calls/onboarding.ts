@@ -68,7 +68,7 @@ export async function tellOfRefusal(ctx: MutationCtx, runId: Id<"onboardingRuns"
   const issues = Object.values(run.registrations).flatMap((registered) => registered.issues ?? []);
   const reasons = issues.map(({ label, message }) => `${label}: ${message}\n`).join("");
   await writeToAdministrators(ctx, run.orgId, {
-    about: run.pendingInput!.eventName,
+    about: `refused-texts-${run._id}-${run.answers?.corrections ?? 0}`,
     subject: "Carriers refuse your company's texts",
     text: `${reasons}\nNo texts leave until the business details are corrected: Settings, Phone Numbers, Phone Setup.\n`,
   });

@@ -3,7 +3,7 @@ import type { MutationCtx } from "../../_generated/server";
 import { sendMail } from "./sendMail";
 
 interface Letter {
-  /** Names the occasion: each administrator gets one letter about it. */
+  /** Names the occasion in letters, digits and hyphens: each administrator gets one letter about it. */
   about: string;
   subject: string;
   text: string;
