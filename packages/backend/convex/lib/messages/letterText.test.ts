@@ -32,8 +32,8 @@ test.each([
     "See below.\n> Is Friday fine?\n> Do you rent?\nYes.\n> > Who pays?\n> I do.\nNo.",
   ],
   [
-    "<table><tr><td>Lender</td><td>Rate</td><td>Note</td></tr><tr><td><p>Birch<o:p></o:p></p></td><td><p>6.125 %</p></td><td><p><o:p>&nbsp;</o:p></p></td></tr>\n<tr><td>Alder</td><td>6 %</td><td></td></tr><tr><td>Cedar</td><td></td><td>30 days</td></tr></table><p>Ada</p>",
-    "Lender | Rate | Note\nBirch | 6.125 % |\nAlder | 6 % |\nCedar | | 30 days\nAda",
+    "<table><tr><td>Lender</td><td>Rate</td><td>Note</td></tr><tr><td><p>Birch<o:p></o:p></p></td><td><p>6.125 %</p></td><td><p><o:p>&nbsp;</o:p></p></td></tr>\n<tr><td>Alder</td><td>6 %</td><td></td></tr><tr><td>Cedar</td><td></td><td>30 days</td></tr></table><p>Ada</p><p><o:p>&nbsp;</o:p></p><p>Hi</p>",
+    "Lender | Rate | Note\nBirch | 6.125 % |\nAlder | 6 % |\nCedar | | 30 days\nAda\n\nHi",
   ],
   [
     "<div>&zwnj;&nbsp;&zwnj; &#847; </div><p>&iquest;Podemos hablar ma&ntilde;ana? Gan&eacute; m&aacute;s &copy;</p><a href='https://x.example/?a&copy=1'>Aqu&iacute;</a>",

@@ -128,6 +128,8 @@ function wordsOf(message: string): string {
     .replaceAll(/\[crossed out: \s*\]/g, "")
     .replaceAll(UNSEEN_BLANKS, blankOf)
     .replaceAll("\u00A0", " ")
+    // Outlook writes an empty line as a paragraph with a blank.
+    .replaceAll(/\n(?: *\n){2,}/g, "\n\n")
     // Half a sign can't be stored.
     .replaceAll(/\p{Surrogate}/gu, "");
   return markQuotes(lines).trim();
