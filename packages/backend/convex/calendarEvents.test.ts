@@ -380,6 +380,14 @@ test("an appointment that no calendar has is canceled here, and its people hear 
   const log = await backend.run((ctx) => ctx.db.query("activities").order("desc").first());
   expect(log?.actionText).toBe('canceled "Fail"');
   expect(await nextAppointment()).toBe(NOW + DAY);
+  const isHereAlone = async () => (await nora.query(api.calendarEvents.get, { id: synced }))?.isHereAlone;
+  const isOffered = [await isHereAlone()];
+  await backend.run(async ({ db }) => {
+    for (const { _id } of await db.query("accountConnections").collect()) await db.delete(_id);
+  });
+  isOffered.push(await isHereAlone());
+  await cancel(synced);
+  expect([...isOffered, await isHereAlone(), await nextAppointment()]).toEqual([false, true, false, undefined]);
 });
 
 test("meetings are found by their time, and by title, people and place", async () => {

@@ -69,7 +69,12 @@ export async function contactsAmong(
 /** A meeting as screens receive it. */
 export async function meetingRecord(ctx: QueryCtx & { caller: Caller }, row: Doc<"calendarEvents">) {
   const contacts = await Promise.all(row.contactIds.map((id) => visibleContact(ctx, id)));
+  const { event, creationRequestId } = row;
+  // The calendar that took an appointment of ours may be disconnected since: nothing that is changed there is told here.
+  const isLeft = creationRequestId !== undefined && !(await calendarHaving(ctx, row));
   return {
+    /** Whether it is canceled here, and in no connected calendar. */
+    isHereAlone: !event.is_cancelled && (event.calendar_id === "local" || isLeft),
     ...without(row, "startsAt", "endsAt", "membershipId", "invited", "connectionId", "timeZone", "syncState"),
     contacts: contacts.flatMap((contact) =>
       contact

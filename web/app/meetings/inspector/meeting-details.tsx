@@ -117,12 +117,11 @@ export function MeetingDetails({ meeting }: { meeting: Meeting | null }) {
   );
 }
 
-function MeetingMenu({ meeting: { _id: meetingId, event } }: { meeting: Meeting }) {
+function MeetingMenu({ meeting: { _id: meetingId, isHereAlone } }: { meeting: Meeting }) {
   const path = usePathname();
   const [isAsking, setIsAsking] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
   const cancel = useSave(api.calendarEvents.cancel, { title: "Couldn't Cancel Meeting", advice: "Try again." });
-  const isHereAlone = event.calendar_id === "local" && !event.is_cancelled;
   const copyLink = () =>
     copyText(new URL(meetingsHref(path, { meetingId }), desktop.config.webUrl).href, {
       copied: { type: "success", title: "Meeting link copied." },
