@@ -183,4 +183,14 @@ test("a quote is paid for once for each state of a loan, and for a lead only whe
   answers();
   expect(await asked(130), "the next try").toBe(1);
   expect(await asked(1000), "answered").toBe(0);
+
+  await nora.mutation(api.loanScenarios.copy, { scenarioId, name: "Another rate" });
+  expect(await asked(10), "the same amounts").toBe(0);
+  await backend.run(async ({ db }) =>
+    db.patch((await db.get(loanId))!.subjectPropertyId!, { streetAddress: "2 Main St" }),
+  );
+  expect(await asked(130), "for both scenarios").toBe(1);
+  const fees = await backend.run(({ db }) => db.query("loanFees").collect());
+  const street = fees.map(({ askedFor }) => (JSON.parse(askedFor!) as { streetAddress: string }).streetAddress);
+  expect(street).toEqual(["2 Main St", "2 Main St"]);
 });

@@ -21,6 +21,7 @@ import {
 } from "./lib/loan/feeQuotes";
 import { propertyFacts } from "./lib/loan/properties";
 import { inTime } from "./lib/paging";
+import { rowsOfLoan } from "./lib/rows";
 import { LoginRefusal } from "./partners/logins";
 import { feeService, type FeeRequest, type QuotedFees, vQuotedFees } from "./partners/lodestar";
 
@@ -35,6 +36,14 @@ async function waitingScenario(ctx: QueryCtx, wish: { scenarioId: Id<"loanScenar
   const quotes = await quotesOf(ctx, scenario);
   const isWanted = JSON.stringify(await feeRequest(ctx, loan, scenario, property)) === wish.askedFor;
   return isWanted && !isAnswered(quotes, wish.askedFor) ? { scenario, loan, property, quotes } : null;
+}
+
+/** Scenarios of a loan that differ in their rate alone share one quote. */
+async function allWaiting(ctx: QueryCtx, { scenarioId, askedFor }: Parameters<typeof waitingScenario>[1]) {
+  const scenario = await ctx.db.get(scenarioId);
+  const all = scenario ? await rowsOfLoan(ctx, "loanScenarios", scenario.loanId) : [];
+  const waiting = await Promise.all(all.map(({ _id }) => waitingScenario(ctx, { scenarioId: _id, askedFor })));
+  return waiting.filter((one) => one !== null);
 }
 
 /** When to ask again: a restart may swallow an answer, and the service may be down for hours. */
@@ -80,7 +89,11 @@ export const ask = internalMutation({
       return ctx.db.delete(question._id);
     }
     await ctx.db.patch(question._id, { until: underWayFor(next) });
-    await ctx.scheduler.runAfter(feeService().delay, internal.feeQuotes.fetch, wish);
+    const waitingToo = (await allWaiting(ctx, wish)).map(({ scenario }) => questionOf(ctx, scenario._id));
+    const asking = (await Promise.all(waitingToo)).find(
+      (one) => one?.askedFor === wish.askedFor && one.until > Date.now(),
+    );
+    if (asking?._id === questionId) await ctx.scheduler.runAfter(feeService().delay, internal.feeQuotes.fetch, wish);
     await ctx.scheduler.runAfter(next, internal.feeQuotes.ask, { ...wish, questionId, tries: tries + 1 });
   },
 });
@@ -119,39 +132,45 @@ export const fetch = internalAction({
 export const noteFailure = internalMutation({
   args: { ...vWish, isLoginRefused: v.boolean() },
   handler: async (ctx, { isLoginRefused, ...wish }) => {
-    const waiting = await waitingScenario(ctx, wish);
-    if (!waiting) return;
-    if (isLoginRefused) await noteRefusedLogin(ctx, waiting.loan.orgId, "lodestar");
-    await countEstimates(ctx, waiting, isLoginRefused);
+    const waiting = await allWaiting(ctx, wish);
+    if (isLoginRefused && waiting[0]) await noteRefusedLogin(ctx, waiting[0].loan.orgId, "lodestar");
+    for (const one of waiting) await countEstimates(ctx, one, isLoginRefused);
   },
 });
 
 export const storeResult = internalMutation({
   args: { ...vWish, fees: vQuotedFees },
   handler: async (ctx, { fees, ...wish }) => {
-    const waiting = await waitingScenario(ctx, wish);
-    if (!waiting) return;
-    const { scenario, loan, property, quotes } = waiting;
-    await noteTakenLogin(ctx, loan.orgId, "lodestar");
-    await dropQuotes(ctx, quotes);
-    const question = await questionOf(ctx, scenario._id);
-    if (question) await ctx.db.delete(question._id);
-    const recordedAt = Date.now();
-    const inputsKey = loanFeeInputsKey(loan, scenario, property && propertyFacts(property), recordedAt);
-    for (const { chargeKey, charge, amountCents } of quotedCharges(fees))
-      await ctx.db.insert("loanFees", {
-        orgId: loan.orgId,
-        loanId: loan._id,
-        scenarioId: scenario._id,
-        propertyId: loan.subjectPropertyId,
-        chargeKey,
-        amountCents,
-        fact: { kind: "quote", charge, inputsKey },
-        recordedAt,
-        askedFor: wish.askedFor,
-      });
+    const waiting = await allWaiting(ctx, wish);
+    if (waiting[0]) await noteTakenLogin(ctx, waiting[0].loan.orgId, "lodestar");
+    for (const one of waiting) await store(ctx, one, wish.askedFor, fees);
   },
 });
+
+async function store(
+  ctx: MutationCtx,
+  { scenario, loan, property, quotes }: Waiting,
+  askedFor: string,
+  fees: QuotedFees,
+): Promise<void> {
+  await dropQuotes(ctx, quotes);
+  const question = await questionOf(ctx, scenario._id);
+  if (question) await ctx.db.delete(question._id);
+  const recordedAt = Date.now();
+  const inputsKey = loanFeeInputsKey(loan, scenario, property && propertyFacts(property), recordedAt);
+  for (const { chargeKey, charge, amountCents } of quotedCharges(fees))
+    await ctx.db.insert("loanFees", {
+      orgId: loan.orgId,
+      loanId: loan._id,
+      scenarioId: scenario._id,
+      propertyId: loan.subjectPropertyId,
+      chargeKey,
+      amountCents,
+      fact: { kind: "quote", charge, inputsKey },
+      recordedAt,
+      askedFor,
+    });
+}
 
 const BATCH = 50;
 const BETWEEN_BATCHES = 10_000;

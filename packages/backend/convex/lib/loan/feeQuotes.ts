@@ -10,7 +10,7 @@ import { paymentSource } from "../pricing/scenarioSource";
 import type { LoanChange } from "../triggers";
 import { keepsFees } from "./loanCopies";
 import { propertyFacts } from "./properties";
-import { rowsOfLoan } from "../rows";
+import { rowsOfLoan, without } from "../rows";
 
 // Title fees, recording fees and transfer taxes are quoted for the place and the amounts, anew whenever these change.
 
@@ -112,12 +112,30 @@ export async function renewFeeQuotes(
     const request = await feeRequest(ctx, loan, scenario, property);
     const askedFor = request && JSON.stringify(request);
     const isAgreed = keepsFees(loan) && quotes.length > 0 && quotes.every((quote) => isSameDeal(request, quote));
+    const told = all.find((quote) => quote.askedFor === askedFor)?.scenarioId;
     if (isAgreed || isAnswered(quotes, askedFor)) await keepQuotes(ctx, quotes, loan, scenario, property);
-    else if (askedFor && isConnected && (loan.stage !== "lead" || (isOpened && scenario._id === loan.activeScenarioId)))
+    else if (told) {
+      // Another scenario of the loan differs in its rate alone.
+      await dropQuotes(ctx, quotes);
+      const copies = all.filter(({ scenarioId }) => scenarioId === told);
+      await keepQuotes(ctx, await copyQuotes(ctx, copies, scenario._id), loan, scenario, property);
+    } else if (
+      askedFor &&
+      isConnected &&
+      (loan.stage !== "lead" || (isOpened && scenario._id === loan.activeScenarioId))
+    )
       await askOnce(ctx, scenario._id, askedFor, isConnectedAnew);
     else await dropQuotes(ctx, quotes);
   }
 }
+
+const copyQuotes = (ctx: MutationCtx, quotes: readonly Doc<"loanFees">[], scenarioId: Id<"loanScenarios">) =>
+  Promise.all(
+    quotes.map(async (quote) => {
+      const id = await ctx.db.insert("loanFees", { ...without(quote, "_id", "_creationTime"), scenarioId });
+      return (await ctx.db.get(id))!;
+    }),
+  );
 
 export const questionOf = (ctx: QueryCtx, scenarioId: Id<"loanScenarios">): Promise<Doc<"feeQuestions"> | null> =>
   ctx.db
