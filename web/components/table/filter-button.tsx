@@ -17,6 +17,7 @@ import {
 } from "@velto/ui/components/menu";
 import { Tip, TipPopup, TipTrigger } from "@velto/ui/components/tip";
 import { useLongMenu } from "@velto/ui/hooks/use-long-menu";
+import { codeOf } from "@velto/ui/lib/menus/best-first";
 import { type FocusEvent, useRef, useState } from "react";
 import {
   FILTER_OPERATOR_LABELS,
@@ -162,9 +163,10 @@ function OptionItems({ field, onAdd }: FilterChoicesProps) {
       </MenuItem>
     );
   }
-  return drawn.map(({ value, label, icon }) => (
+  return drawn.map(({ value, label, icon, ...option }) => (
     <MenuItem
       key={`${typeof value} ${value}`}
+      data-code={codeOf(option)}
       disabled={!operator}
       onClick={() => operator && onAdd({ operator: fittingOperator(field, operator, 1), values: [value] })}
     >
