@@ -108,7 +108,8 @@ async function setEnabled(ctx: MemberMutationCtx, enabled: boolean, computer?: s
 /** Whether the dialer is off, or was started at another of the member's computers. */
 async function isOffAt(ctx: MemberMutationCtx, computer: string | undefined): Promise<boolean> {
   const state = await dialerStateOf(ctx, ctx.caller.membership._id);
-  return computer !== undefined && (!state?.enabled || state.computer !== computer);
+  if (computer === undefined) return false;
+  return !state?.enabled || (state.computer !== undefined && state.computer !== computer);
 }
 
 const vComputer = v.optional(v.string());

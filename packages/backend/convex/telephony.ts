@@ -44,7 +44,7 @@ const vLine = { legId: v.optional(v.string()) };
 /** The member's latest calls, among which a caller is looked for who is called back. */
 const LATEST = 200;
 
-/** Whoever has called a member was shown to them by name, with their loan in the log. */
+/** A caller was shown to the member by name, so the call back may name them and their loan, too. */
 async function hasCalled(ctx: QueryCtx, membershipId: Id<"organizationMemberships">, number: string): Promise<boolean> {
   const latest = await ctx.db
     .query("phoneCalls")
@@ -223,7 +223,7 @@ async function leaveToColleague(
 
 /**
  * The recording pauses while a party is on hold, and once the last outside party has left: what colleagues say among
- * themselves isn't for the loan's log. Whoever holds a party has told the telephone company already.
+ * themselves isn't for the loan's log. `isTold`: the request to hold a party has paused it already.
  */
 async function settleRecording(ctx: MutationCtx, id: Id<"phoneCalls">, at: number, isTold = false): Promise<void> {
   const call = await ctx.db.get(id);
