@@ -130,20 +130,21 @@ async function figuresOf(ctx: QueryCtx, loan: Doc<"newLoans">, scenario: Doc<"lo
     shownLtvPercent,
     loanType: source.loanType,
     cashToCloseAmountCents: working.summary.cashToCloseAmountCents ?? undefined,
-    mayReplaceMortgage:
-      scenario.purpose?.kind === "refinance" &&
-      scenario.lienPriorityType !== "SecondLien" &&
-      source.liabilities.some(
-        ({ type, balance, isBeingPaidOff, isExcluded, isElsewhere, isHomeAssumed }) =>
-          MORTGAGES.includes(type) &&
-          balance !== 0 &&
-          !(isBeingPaidOff || isExcluded) &&
-          (isHomeAssumed || !isElsewhere),
-      ),
+    mayReplaceMortgage: mayReplaceMortgage(source),
     otherPayoffsAmountCents: source.liabilities
       .filter(({ type, isBeingPaidOff }) => isBeingPaidOff && ![...MORTGAGES, ...JUNIOR_LIENS].includes(type))
       .reduce((cents, { balance = 0 }) => cents + dollarsToCents(balance), 0),
   };
+}
+
+/** Whether a refinance pays off no mortgage yet, though one of those that count may rest on its home. */
+function mayReplaceMortgage({ scenario, liabilities }: SourceOfScenario): boolean {
+  if (scenario.purpose?.kind !== "refinance" || scenario.lienPriorityType === "SecondLien") return false;
+  const mortgages = liabilities.filter(({ type, balance }) => MORTGAGES.includes(type) && balance !== 0);
+  return (
+    !mortgages.some(({ isBeingPaidOff }) => isBeingPaidOff) &&
+    mortgages.some(({ isExcluded, isElsewhere, isHomeAssumed }) => !isExcluded && (isHomeAssumed || !isElsewhere))
+  );
 }
 
 /** What the borrowers are to pay or get for their rate, beside what it takes: in its closing, what it took then. */

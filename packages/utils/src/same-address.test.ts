@@ -32,6 +32,8 @@ test.each<[AddressText, boolean]>([
   [{ street: "1173 Heron Court" }, false],
   [{ street: "1173 N. Heron Ct" }, false],
   [{ street: "1173 HERRON CT ", city: "Bexley" }, false],
+  [{ street: "1173 Hreon Ct" }, false],
+  [{ street: "1173 Haron Ct" }, false],
   [{ street: "" }, false],
   [{ zip: "43215-0001" }, false],
   [{ street: "1174 Heron Ct" }, true],
@@ -45,4 +47,6 @@ test.each<[AddressText, boolean]>([
 test("two sides of a town have houses of one number", () => {
   expect(isOtherHouse({ street: "12 N High St" }, { street: "12 South High St" })).toBe(true);
   expect(isOtherHouse({ street: "12 N High St" }, { street: "12 North High St" })).toBe(false);
+  expect(isOtherHouse({ street: "12 5th St" }, { street: "12 6th St" })).toBe(true);
+  expect(isOtherHouse({ street: "12 Elm St" }, { street: "12 Elk St" })).toBe(true);
 });

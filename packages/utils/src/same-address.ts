@@ -63,6 +63,14 @@ function streetParts({ street = "" }: AddressText) {
 const beginsAlike = (one: string, other: string) =>
   one.slice(0, 3) === other.slice(0, 3) || isShortFor(one, other) || isShortFor(other, one);
 
+/** A slip of the keyboard: two letters in the wrong order, or one wrong letter in a longer name. */
+function isSlip(one: string, other: string): boolean {
+  if (one.length !== other.length || one[0] !== other[0] || /\d/.test(one + other)) return false;
+  const [first = 0, second, ...more] = [...one].flatMap((letter, index) => (letter === other[index] ? [] : index));
+  if (second === undefined) return one.length > 4;
+  return more.length === 0 && one[first] === other[second] && one[second] === other[first];
+}
+
 /**
  * Whether an address means another house, and not the same one in another spelling: by its number, the first letters of
  * the street, ZIP code or state. A part that either of them lacks tells nothing.
@@ -73,7 +81,7 @@ export function isOtherHouse(one: AddressText, other: AddressText): boolean {
     Boolean(a && b) && !isSame(a!, b!);
   return (
     differs(here.number, there.number) ||
-    differs(here.name, there.name, beginsAlike) ||
+    differs(here.name, there.name, (a, b) => beginsAlike(a, b) || isSlip(a, b)) ||
     differs(here.direction, there.direction, beginsAlike) ||
     differs(zipCode5(one.zip ?? ""), zipCode5(other.zip ?? "")) ||
     differs(one.state?.toLowerCase(), other.state?.toLowerCase())

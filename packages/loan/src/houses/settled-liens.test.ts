@@ -44,9 +44,9 @@ test.each<[string, Case, (boolean | "same")[]]>([
   ],
   ["the same before an old home is on record", { debts: [typed, reported], loan: PURCHASE }, ["same", false]],
   [
-    "two owners with a mortgage each",
+    "his, and one of both on which her report is still to come",
     {
-      debts: [debt(262_000, { borrowerIds: ["Ann"] }), debt(262_400, { borrowerIds: ["Leo"], reported: {} })],
+      debts: [debt(262_000, { borrowerIds: ["Ann", "Leo"] }), debt(262_400, { borrowerIds: ["Leo"], reported: {} })],
       loan: PURCHASE,
     },
     [false, false],

@@ -21,7 +21,7 @@ const isAlike = (one: Debt, other: Debt) =>
   isWithin(0.25, one.monthlyPayment, other.monthlyPayment);
 
 const sharesOwner = ({ borrowerIds: some = [] }: Debt, { borrowerIds: others = [] }: Debt) =>
-  some.length === 0 || others.length === 0 || some.some((id) => others.includes(id));
+  some.length === 0 || some.some((id) => others.includes(id));
 
 /**
  * A house has one first mortgage. One that a member has entered, or a loan file has brought, is the same debt as the one
@@ -39,21 +39,24 @@ function reportedTwins<Row extends Debt, Home extends House>(
   const mortgages = debts.filter(
     ({ type, balance, closesWithLoan }) => MORTGAGES.includes(type) && balance !== 0 && !closesWithLoan,
   );
+  const reported = mortgages.filter((debt) => debt.reported);
+  // Without a report on each of its owners, a mortgage that was entered may be missing in those that are there.
+  const known = new Set(debts.flatMap((debt) => (debt.reported && debt.borrowerIds) || []));
   const twins = new Map<Row, Row>();
   for (const debt of mortgages) {
     if (debt.reported) continue;
-    const reported = mortgages.filter((each) => each.reported);
     const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
     // A small second mortgage isn't the first one.
     const isFirst = onHome.length === 1 && isWithin(0.5, onHome[0]!.balance, debt.balance);
-    const alike = reported.filter(
+    const alike = reported.find(
       (each) =>
+        (debt.borrowerIds ?? []).every((id) => known.has(id)) &&
         (!each.propertyId || !debt.propertyId || each.propertyId === debt.propertyId) &&
         ![...twins.values()].includes(each) &&
         sharesOwner(each, debt) &&
         isAlike(each, debt),
     );
-    const twin = isFirst ? onHome[0] : alike[0];
+    const twin = isFirst ? onHome[0] : alike;
     if (twin) twins.set(debt, twin);
   }
   return twins;
