@@ -66,7 +66,9 @@ const beginsAlike = (one: string, other: string) =>
 /** A slip of the keyboard: two letters in the wrong order, or one wrong letter in a longer name. */
 function isSlip(one: string, other: string): boolean {
   if (one.length !== other.length || one[0] !== other[0] || /\d/.test(one + other)) return false;
-  const [first = 0, second, ...more] = [...one].flatMap((letter, index) => (letter === other[index] ? [] : index));
+  const [first = 0, second, ...more] = Array.from(one, (_, index) => index).filter(
+    (index) => one[index] !== other[index],
+  );
   if (second === undefined) return one.length > 4;
   return more.length === 0 && one[first] === other[second] && one[second] === other[first];
 }
