@@ -48,7 +48,10 @@ export const run = internalAction({
         onSend: (isNewer: boolean) =>
           ctx.runMutation(internal.zapierSubscriptions.noteSent, { ...request, state: isNewer ? "one of two" : state }),
       };
-      return { numberThere: await handOver(loan, connection, orgId) };
+      const numberThere = await handOver(loan, connection, orgId);
+      const now: FoundLoan | null = await ctx.runQuery(internal.zapierSubscriptions.findLoan, request);
+      const isOutdated = now !== null && fileSignature("export", openLoanFile(now.file, orgId)) !== state;
+      return { numberThere, isOutdated };
     })().catch((error: Error) => ({
       ...(error instanceof RuleError && { refusal: error.message, isInDoubt: error instanceof DoubtRemains }),
       isLoginRefused: [error, error.cause].some((reason) => reason instanceof LoginRefusal),

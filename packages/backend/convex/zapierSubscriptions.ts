@@ -104,12 +104,14 @@ export const storeResult = internalMutation({
   args: {
     ...vExport,
     numberThere: v.optional(v.string()),
+    /** The loan has changed while it was handed over. */
+    isOutdated: v.optional(v.boolean()),
     refusal: v.optional(v.string()),
     isLoginRefused: v.optional(v.boolean()),
     /** The refusal says nothing of what was sent before. */
     isInDoubt: v.optional(v.boolean()),
   },
-  handler: async (ctx, { numberThere, refusal, isLoginRefused, isInDoubt, ...request }) => {
+  handler: async (ctx, { numberThere, isOutdated, refusal, isLoginRefused, isInDoubt, ...request }) => {
     const loan = await waitingLoan(ctx, request);
     if (!loan) return;
     const system = loan.exportedTo ?? "arive";
@@ -125,7 +127,8 @@ export const storeResult = internalMutation({
       await noteTakenLogin(ctx, loan.orgId, system);
       const submission = statusOf(isUpdate ? "resubmitted" : "submitted");
       await ctx.db.patch(loan._id, { ...settled, ariveExport: undefined, [number]: numberThere, ...submission });
-      return record(isUpdate ? "took over the changes" : `took over the loan as ${numberThere}`);
+      const taken = isUpdate ? "took over the changes" : `took over the loan as ${numberThere}`;
+      return record(isOutdated ? `${taken}, but not what has changed here since` : taken);
     }
     if (isLoginRefused) await noteRefusedLogin(ctx, loan.orgId, system);
     if (!refusal) {
