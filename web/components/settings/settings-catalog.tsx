@@ -13,6 +13,8 @@ export type SettingsCatalogEntry = {
   description: string;
   /** The company's web domain, by which its logo is found. */
   domain: string;
+  /** Shown in place of a missing logo; by default the title's initials. */
+  mark?: string;
 };
 
 export function SettingsCatalogGroup({ children }: { children: ReactNode }) {
@@ -41,7 +43,7 @@ export function SettingsCatalogSearch({ label, value, onValueChange }: SettingsC
   );
 }
 
-type SettingsCatalogLogoProps = { entry: Pick<SettingsCatalogEntry, "domain" | "title">; className?: string };
+type SettingsCatalogLogoProps = { entry: Pick<SettingsCatalogEntry, "domain" | "title" | "mark">; className?: string };
 
 export function SettingsCatalogLogo({ entry, className }: SettingsCatalogLogoProps) {
   const address = LOGO_ADDRESS.startsWith("https://")
@@ -63,7 +65,7 @@ export function SettingsCatalogLogo({ entry, className }: SettingsCatalogLogoPro
       aria-hidden
       className={cn("grid size-full place-items-center text-xs font-medium text-muted-foreground", className)}
     >
-      {getInitials(entry.title)}
+      {entry.mark ?? getInitials(entry.title)}
     </span>
   );
 }

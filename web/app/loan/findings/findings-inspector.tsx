@@ -77,8 +77,8 @@ function FindingsInspector({ loanKey }: { loanKey: string }) {
 }
 
 const COMPANIES = {
-  "fannie-mae": { title: "Fannie Mae", domain: "fanniemae.com" },
-  "freddie-mac": { title: "Freddie Mac", domain: "freddiemac.com" },
+  "fannie-mae": { title: "Fannie Mae", domain: "fanniemae.com", mark: "DU" },
+  "freddie-mac": { title: "Freddie Mac", domain: "freddiemac.com", mark: "LPA" },
 };
 
 interface DetailsProps {

@@ -8,6 +8,8 @@ interface Definition {
   description: string;
   /** The domain by which its logo is found. */
   domain: string;
+  /** Shown in place of a missing logo where the title's initials would be another one's, too. */
+  mark?: string;
   /** Whether it is switched on in a dialog or on a page of its own. */
   setup: "dialog" | "page";
 }
@@ -37,8 +39,14 @@ const connection = (kind: string, title: string, description: string, domain: st
 export const INTEGRATIONS = {
   encompass: connection("encompass", "Encompass", "Sync loan data with Encompass", "icemortgagetechnology.com"),
   arive: connection("arive", "ARIVE", "Hand loans over to ARIVE", "arive.com"),
-  fannieMae: connection("fannie-mae", "Fannie Mae", "Run Desktop Underwriter from loan data", "fanniemae.com"),
-  freddieMac: connection("freddie-mac", "Freddie Mac", "Run Loan Product Advisor from loan data", "freddiemac.com"),
+  fannieMae: {
+    ...connection("fannie-mae", "Fannie Mae", "Run Desktop Underwriter from loan data", "fanniemae.com"),
+    mark: "DU",
+  },
+  freddieMac: {
+    ...connection("freddie-mac", "Freddie Mac", "Run Loan Product Advisor from loan data", "freddiemac.com"),
+    mark: "LPA",
+  },
   // For the loading views of their pages; the list has them among the verification services.
   plaid: connection("plaid", "Plaid", "Verify assets & income with Plaid", "plaid.com"),
   truv: connection("truv", "Truv", "Verify assets, income, & employment with Truv", "truv.com"),
