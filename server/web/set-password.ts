@@ -10,10 +10,11 @@ import { createTries } from "./tries";
  * Gives a member a new password, and another address if one is named, and ends their sessions. The password is shown
  * here and nowhere else.
  */
-async function run(folder: string, email?: string, address?: string): Promise<string> {
+async function run(data: string, email?: string, address?: string): Promise<string> {
+  const folder = join(data, "web");
   if (!email) throw new Error("Name the account: npm run password -- name@example.com");
   if (!existsSync(join(folder, "accounts.sqlite")))
-    throw new Error("There are no accounts yet. Start Velto once first.");
+    throw new Error(`There are no accounts in ${data}. VELTO_DATA names another folder.`);
   const store = openStore(folder);
   try {
     const auth = await createAuth({
@@ -26,7 +27,7 @@ async function run(folder: string, email?: string, address?: string): Promise<st
       tellSession: () => Promise.resolve(),
     });
     const found = await (await auth.$context).internalAdapter.findUserByEmail(email.trim().toLowerCase());
-    if (!found) throw new Error(`Nobody here has the address ${email}.`);
+    if (!found) throw new Error(`Nobody in ${data} has the address ${email}.`);
     if (address) await changeAddress(auth, found.user.id, address);
     const password = randomPassword();
     await setPassword(auth, found.user.id, password);
@@ -38,7 +39,7 @@ async function run(folder: string, email?: string, address?: string): Promise<st
 
 try {
   if (!process.env.VELTO_DATA) throw new Error("VELTO_DATA is not set.");
-  console.log(`New password: ${await run(join(process.env.VELTO_DATA, "web"), ...process.argv.slice(2))}`);
+  console.log(`New password: ${await run(process.env.VELTO_DATA, ...process.argv.slice(2))}`);
 } catch (error) {
   console.error((error as Error).message);
   process.exitCode = 1;

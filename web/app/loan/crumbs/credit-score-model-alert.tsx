@@ -21,7 +21,7 @@ export function CreditScoreModelAlert({ loanKey }: { loanKey: string }) {
   const accept = async ({ currentTarget }: MouseEvent) => {
     // The badge goes at once, and comes back with the reason when the choice is refused.
     const strip = badge.current?.parentElement;
-    handOverFocus(currentTarget, strip?.querySelector("[id^=failure-]"), strip?.previousElementSibling);
+    handOverFocus(currentTarget, strip?.querySelector("[id^=failure-]"), strip?.parentElement?.previousElementSibling);
     setOpen(false);
     setOpen(!(await choose(recommendation!.model)));
   };

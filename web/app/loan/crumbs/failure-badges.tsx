@@ -28,15 +28,14 @@ export function FailureBadges({ loanKey }: { loanKey: string }) {
   /** The badge goes with what was wrong, and can't take the focus back from its panel. */
   const leaveBadge = (failureId: string) => {
     const others = strip.current!.querySelectorAll(`button:not([data-failure="${failureId}"])`);
-    handOverFocus(document.activeElement!, ...others, strip.current!.previousElementSibling);
+    handOverFocus(document.activeElement!, ...others, strip.current!.parentElement!.previousElementSibling);
   };
   return (
     <MotionConfig reducedMotion="user">
       <div
         ref={strip}
         data-loan-alerts=""
-        // Where the badges don't fit beside the trail, they take a row of their own, with the faces at its end.
-        className="-my-1 flex min-w-0 max-w-[calc(100%-5rem)] flex-auto [scrollbar-width:none] empty:hidden items-center gap-1.5 overflow-x-auto scroll-pe-4 py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]"
+        className="-my-1 flex min-w-0 flex-auto [scrollbar-width:none] empty:hidden items-center gap-1.5 overflow-x-auto scroll-pe-4 py-1 pe-4 [mask-image:linear-gradient(to_left,transparent,black_1rem)]"
         onFocus={showWhole}
       >
         <CreditScoreModelAlert loanKey={loanKey} />

@@ -66,32 +66,35 @@ export const LoanCrumbsLayout = preloadable(function LoanCrumbsLayout({
           </Suspense>
         </PartBoundary>
       </PreloadBoundary>
-      <PreloadBoundary
-        preloads={[
-          queryPreload(api.loanAlerts.get, { loanKey }),
-          queryPreload(api.loans.getWithRelations, { loanKey }),
-          queryPreload(api.loans.people, loanRoute(loanKey)),
-        ]}
-      >
-        <PartBoundary otherwise={NOTHING}>
-          <Suspense key={`alerts ${loanKey}`}>
-            <FailureBadges loanKey={loanKey} />
-          </Suspense>
-        </PartBoundary>
-      </PreloadBoundary>
-      <PreloadBoundary
-        preloads={[
-          queryPreload(api.loans.workspace, { loanKey }),
-          queryPreload(api.organizationMemberships.getSelf, {}),
-          queryPreload(api.organizationMemberships.list, {}),
-        ]}
-      >
-        <PartBoundary otherwise={NOTHING}>
-          <Suspense key={`faces ${loanKey}`}>
-            <FacePile loanKey={loanKey} />
-          </Suspense>
-        </PartBoundary>
-      </PreloadBoundary>
+      {/* Alerts that don't fit beside the trail take a row of their own, together with the faces. */}
+      <div className="flex min-w-0 flex-auto items-center gap-2 not-has-[[data-loan-alerts]:not(:empty)]:shrink-0">
+        <PreloadBoundary
+          preloads={[
+            queryPreload(api.loanAlerts.get, { loanKey }),
+            queryPreload(api.loans.getWithRelations, { loanKey }),
+            queryPreload(api.loans.people, loanRoute(loanKey)),
+          ]}
+        >
+          <PartBoundary otherwise={NOTHING}>
+            <Suspense key={`alerts ${loanKey}`}>
+              <FailureBadges loanKey={loanKey} />
+            </Suspense>
+          </PartBoundary>
+        </PreloadBoundary>
+        <PreloadBoundary
+          preloads={[
+            queryPreload(api.loans.workspace, { loanKey }),
+            queryPreload(api.organizationMemberships.getSelf, {}),
+            queryPreload(api.organizationMemberships.list, {}),
+          ]}
+        >
+          <PartBoundary otherwise={NOTHING}>
+            <Suspense key={`faces ${loanKey}`}>
+              <FacePile loanKey={loanKey} />
+            </Suspense>
+          </PartBoundary>
+        </PreloadBoundary>
+      </div>
     </>
   );
 });
