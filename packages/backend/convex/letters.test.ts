@@ -141,7 +141,8 @@ test("what a friend wrote while their address was taken for a borrower's stays w
     return backend.mutation(internal.calendarSandbox.change, { ...event, start: start!, end: end!, cancelled });
   };
   await type(jo);
-  await one.receive("Caleb", "I want a divorce.", { from: jo, senderName: "Jo Thornquist", subject: "Us" });
+  const inReplyTo = await one.write("Caleb");
+  await one.receive("Caleb", "I want a divorce.", { from: jo, senderName: "Jo Thornquist", inReplyTo });
   await meet(false);
   vi.advanceTimersByTime(86_400_000);
   await type(ADA);
@@ -153,7 +154,7 @@ test("what a friend wrote while their address was taken for a borrower's stays w
     const tasks = await first.as("Hannah").query(api.tasks.listForLoan, { loanKey });
     return [...page.filter(({ event }) => event.kind !== "fieldsChanged").map((entry) => entry.actionText), ...tasks];
   };
-  expect(await ofLoan()).toEqual(["created the loan"]);
+  expect(await ofLoan()).toEqual(["emailed Ada", "created the loan"]);
   const list = { status: "open", paginationOpts: { cursor: null, numItems: 20 } } as const;
   const { page: tasks } = await first.as("Caleb").query(api.tasks.list, list);
   expect(tasks).toMatchObject([{ contactName: jo, lastMessagePreview: "I want a divorce.", canReply: false }]);
@@ -161,7 +162,7 @@ test("what a friend wrote while their address was taken for a borrower's stays w
 
   vi.advanceTimersByTime(20 * 86_400_000);
   for (const email of [jo, ADA]) await type(email);
-  expect(await ofLoan()).toEqual(["created the loan"]);
+  expect(await ofLoan()).toEqual(["emailed Ada", "created the loan"]);
 });
 
 test("a borrower's letters stay with the loan when they have another address from now on", async () => {

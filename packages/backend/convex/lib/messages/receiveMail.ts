@@ -150,8 +150,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   const threads = await Promise.all(copies.map(({ threadId }) => ctx.db.get(threadId)));
   if (threads.some((thread) => thread?.orgId === owner.orgId && thread.loanId !== undefined)) return;
   if (loan && isOfLoan) for (const copy of copies) await leaveToOfficer(ctx, loan, copy);
-  // An answer to what left from here for the loan stays the loan's.
-  const way = person && !found.before?.clientMessageId ? wayOf(from) : undefined;
+  const way = person ? wayOf(from) : undefined;
   if (loan)
     await logLetter(ctx, {
       loan,

@@ -28,8 +28,8 @@ export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): 
 }
 
 /**
- * The address was corrected: letters from it are a stranger's again. Answers to what left from here for the loan stay the
- * loan's, where a refusal is understood.
+ * The address was corrected: letters from it are a stranger's again. Those that answer what left from here for the loan are
+ * still known by it, so that a refusal is understood.
  */
 export async function releaseLetters(
   ctx: MutationCtx,
@@ -46,9 +46,9 @@ export async function releaseLetters(
     const sent = await lettersOf(ctx, _id)
       .filter((q) => q.neq(q.field("clientMessageId"), undefined))
       .first();
-    if (sent) continue;
     const correctedFrom = { contactId, loanId };
-    await ctx.db.patch(_id, { contactId: undefined, loanId: undefined, strangerAddress, correctedFrom });
+    const about = sent ? loanId : undefined;
+    await ctx.db.patch(_id, { contactId: undefined, loanId: about, strangerAddress, correctedFrom });
   }
 }
 
