@@ -394,6 +394,32 @@ test.each([
   },
 );
 
+test("a husband's words hold back what begins later for his wife, also once their task is reopened", async () => {
+  const place = await openLater();
+  const { backend, company, nora, say, settle, pass, begin, phone } = place;
+  await letAgentAnswer(backend, company.orgId);
+  const people = ["Ruth", "Tom"].map((firstName, index) => ({
+    firstName,
+    mobilePhone: phone(index),
+    borrower: { borrowerPairId: "1", isPrimary: index === 0 },
+  }));
+  const { _id: loanId } = await company.addLoan({ officer: "Nora", people });
+  await say(1, "My wife died on Sunday.");
+  await settle();
+  const { _id: taskId } = (await backend.run((ctx) => ctx.db.query("tasks").first()))!;
+  const finish = (completed: boolean) => nora.mutation(api.tasks.setCompleted, { taskId, completed });
+  await finish(true);
+  const thanks = { from: phone(1), to: NORA, body: "Thanks!", externalId: "thanks" };
+  await backend.mutation(internal.smsDelivery.receiveSms, thanks);
+  await settle();
+  await finish(false);
+  await begin(loanId, "silence");
+  expect(await bodies(place)).not.toContain("silence");
+  await finish(true);
+  await pass(1);
+  expect(await bodies(place)).toContain("silence");
+});
+
 test("a task tells that its borrower's sequence waits, and that it goes on once the task is completed", async () => {
   const place = await open();
   const { backend, nora, enroll, say } = place;

@@ -5,7 +5,7 @@ import type { QueryCtx } from "../../_generated/server";
 import { missedTextsReadBy } from "../absence";
 import type { Caller } from "../caller";
 import { canOpenLoan } from "../loan/loanAccess";
-import { isWrittenAt, personWith, primaryBorrowerOf } from "../loan/loanPeople";
+import { isWrittenAt, peopleOf, personWith, primaryBorrowerOf } from "../loan/loanPeople";
 import { type Run, stepRunOf } from "../loan/sequenceRuns";
 import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
 import { type Sent, senderOf } from "../sequences/sentByRun";
@@ -63,11 +63,7 @@ export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permi
   if (reason) return { kind: "never", reason };
   if (loan.state === "paused" && !asked) return { kind: "paused" };
   if (await unlicensedOfficer(ctx, loan)) return { kind: "asleep", until: now + HOUR };
-  // The model or the officer is still reading their answer, which may be a refusal.
-  const understoodAt = Math.max(
-    person ? await understoodBy(ctx, person, contact.medium) : 0,
-    await missedTextsReadBy(ctx),
-  );
+  const understoodAt = Math.max(await allUnderstoodBy(ctx, loan._id, contact.medium), await missedTextsReadBy(ctx));
   if (understoodAt > now) return { kind: "asleep", until: understoodAt };
   const hours = hoursOf(contact, now);
   if (!hours) return { kind: "yes", until: Infinity };
@@ -76,6 +72,15 @@ export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permi
   return opensAt > now
     ? { kind: "asleep", until: opensAt }
     : { kind: "yes", until: nextClosing(hours, now, timeZones) };
+}
+
+/**
+ * When the model or the officer will have read what anybody on the loan has answered, which may be a refusal. "Ruth died
+ * on Sunday" comes from her husband.
+ */
+async function allUnderstoodBy(ctx: QueryCtx, loanId: Loan["_id"], medium: Contact["medium"]): Promise<number> {
+  const people = await peopleOf(ctx, loanId);
+  return Math.max(0, ...(await Promise.all(people.map((person) => understoodBy(ctx, person, medium)))));
 }
 
 /** Nobody calls a colleague's lead, or one from a state in which they have no license. */
@@ -180,6 +185,5 @@ export async function mayDial(ctx: QueryCtx, dial: Doc<"pendingDials">, by?: Cal
 /** Whether a reply that hasn't been understood yet keeps back what a run sends next. */
 export async function waitsForReply(ctx: QueryCtx, run: Run): Promise<boolean> {
   const next = run.plannedSteps[run.nextIndex];
-  const borrower = await primaryBorrowerOf(ctx, run.loanId);
-  return next !== undefined && borrower !== undefined && (await understoodBy(ctx, borrower, next.type)) > 0;
+  return next !== undefined && (await allUnderstoodBy(ctx, run.loanId, next.type)) > 0;
 }
