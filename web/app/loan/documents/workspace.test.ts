@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { documentActions } from "./inspector/document-actions-menu";
+import { documentActions } from "./inspector/document-actions";
 import { valueLabel } from "./inspector/fields-inspector";
 import type { DocumentWorkspaceEntry } from "./records";
 import { documentSections } from "./sidebar/document-sections";

@@ -16,37 +16,9 @@ import { baseValuesOf, sendEdit } from "@/lib/data/send-edit";
 import { loanRoute } from "@/lib/names/loan-route";
 import type { DocumentWorkspaceEntry } from "../records";
 import { offerUndo } from "../sidebar/offer-undo";
+import { ACTION_LABELS, type DocumentAction, documentActions } from "./document-actions";
 import { RemoveDocumentDialog } from "./remove-document-dialog";
 import type { RunAction } from "./use-action-runner";
-
-type Action = "review" | "retry" | "reprocess" | "processLegacy" | "restore" | "dismiss" | "remove";
-
-const LABELS: Record<Action, string> = {
-  review: "Mark as Reviewed",
-  retry: "Retry Processing",
-  reprocess: "Run OCR Again",
-  processLegacy: "Run OCR",
-  restore: "Restore Document",
-  dismiss: "Mark as Not Relevant",
-  remove: "Remove Uploaded File…",
-};
-
-/** What can be done with an entry as it stands. */
-export function documentActions(entry: DocumentWorkspaceEntry | undefined): Action[] {
-  if (!entry) return [];
-  const isDocument = entry.kind === "logical_document";
-  const isBeingRead = entry.stage === "classifying" || entry.stage === "extracting";
-  const offered: Record<Action, boolean> = {
-    review: entry.mayEndReview,
-    retry: entry.stage === "failed",
-    reprocess: isDocument && entry.documentCode !== undefined && !isBeingRead,
-    processLegacy: entry.kind === "stored_document" && entry.canProcessWithOcr,
-    restore: isDocument && entry.notRelevant,
-    dismiss: isDocument && entry.unmatched && !entry.notRelevant,
-    remove: entry.mayRemove,
-  };
-  return (Object.keys(LABELS) as Action[]).filter((action) => offered[action]);
-}
 
 export function DocumentActionsMenu({
   loanKey,
@@ -68,14 +40,14 @@ export function DocumentActionsMenu({
   const actions = documentActions(entry);
   const [isRemoving, setIsRemoving] = useState(false);
 
-  const choose = async (action: Action) => {
+  const choose = async (action: DocumentAction) => {
     if (!entry) return;
     const args = { ...loanRoute(loanKey), entryId: entry.entryId };
     const setRelevant = (relevant: boolean) => {
       const change = { ...args, relevant };
       return sendEdit(setRelevance, change, baseValuesOf({ relevant: !relevant }, change));
     };
-    const calls: Record<Action, () => Promise<unknown>> = {
+    const calls: Record<DocumentAction, () => Promise<unknown>> = {
       review: () => markReviewed(args),
       retry: () => retry(args),
       reprocess: () => reprocess(args),
@@ -114,7 +86,7 @@ export function DocumentActionsMenu({
                   disabled={pendingAction !== null}
                   onClick={() => (action === "remove" ? setIsRemoving(true) : void choose(action))}
                 >
-                  <MenuLabel>{LABELS[action]}</MenuLabel>
+                  <MenuLabel>{ACTION_LABELS[action]}</MenuLabel>
                 </MenuItem>
               ))}
             </MenuPopup>
