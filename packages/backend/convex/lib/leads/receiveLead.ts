@@ -159,12 +159,12 @@ async function reasonWithoutKey(
   intake: Doc<"leadIntakes">,
   { person, standing }: Lead,
 ): Promise<string | undefined> {
-  if (!(await countWritten(ctx, intake))) return "so many leads came in this hour";
   if (standing?.stage) return "its source calls it more than a lead, and showed no key";
   // "ada+news@example.com" is Ada's mailbox, too.
   for (const way of [person.mobilePhone, person.email, person.email?.replace(/\+[^@]*/, "")])
     if (way && (await hasLoanAt(ctx, orgId, way))) return "somebody with this number or address has a loan here";
-  return undefined;
+  // Only now: whoever waits anyway mustn't use up the hour's share of real leads.
+  return (await countWritten(ctx, intake)) ? undefined : "so many leads came in this hour";
 }
 
 async function hasLoanAt(ctx: QueryCtx, orgId: Id<"organizations">, way: string): Promise<boolean> {
