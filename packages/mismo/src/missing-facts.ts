@@ -71,8 +71,8 @@ const hasUnlistedHome = ({ borrowers = [], properties = [] }: LoanFile) =>
     .some((home) => home.streetAddress && properties.every((house) => isOtherHouse(placeIn(house), placeIn(home))));
 
 /**
- * First mortgages that a new first mortgage would leave beside it on its home. Of several that name no home, one may be the
- * mortgage that it replaces.
+ * First mortgages that a new first mortgage would leave beside it on its home. One that names no home may be the mortgage
+ * that it replaces, as long as no other is.
  */
 function leftBeside({ loanSetup: terms = {}, properties = [], debts = [], relationships = [] }: LoanFile) {
   if (!terms.refiOrPurchase?.startsWith("refi") || (terms.lienPriorityType ?? "FirstLien") !== "FirstLien") return [];
@@ -81,7 +81,9 @@ function leftBeside({ loanSetup: terms = {}, properties = [], debts = [], relati
     relationships.find(({ type, to }) => type === LIEN && to === sourceLabel)?.from;
   const mortgages = debts.filter(({ type, balance = 0 }) => type === "MortgageLoan" && balance > 0);
   const homeless = mortgages.filter((debt) => !homeOf(debt));
-  const isNoneReplaced = homeless.length > 1 && !mortgages.some(({ isBeingPaidOff }) => isBeingPaidOff);
+  // Only a cash-out may be the first loan on a home.
+  const others = terms.refiOrPurchase === "refiCashOut" ? 1 : 0;
+  const isNoneReplaced = homeless.length > others && !mortgages.some(({ isBeingPaidOff }) => isBeingPaidOff);
   return mortgages.filter(
     (debt) =>
       !debt.isBeingPaidOff &&
