@@ -30,7 +30,7 @@ export const CardFrameHeader = createPart(
   "CardFrameHeader",
   "div",
   "card-frame-header",
-  "grid auto-rows-min grid-rows-[auto_auto] items-start gap-x-4 px-6 py-4 has-data-[slot=card-frame-action]:grid-cols-[1fr_auto]",
+  "grid auto-rows-min grid-rows-[auto_auto] items-start gap-x-4 px-6 py-4 has-[>[data-slot=card-frame-action]]:grid-cols-[1fr_auto]",
 );
 
 export const CardFrameTitle = createPart(
@@ -58,14 +58,14 @@ export const CardFrameFooter = createPart(
   "CardFrameFooter",
   "div",
   "card-frame-footer",
-  "px-6 py-4 has-data-[slot=card-action]:grid has-data-[slot=card-action]:grid-cols-[1fr_auto] has-data-[slot=card-frame-action]:grid has-data-[slot=card-frame-action]:grid-cols-[1fr_auto]",
+  "px-6 py-4 has-[>[data-slot=card-action]]:grid has-[>[data-slot=card-action]]:grid-cols-[1fr_auto] has-[>[data-slot=card-frame-action]]:grid has-[>[data-slot=card-frame-action]]:grid-cols-[1fr_auto]",
 );
 
 export const CardHeader = createPart(
   "CardHeader",
   "div",
   "card-header",
-  "grid auto-rows-min grid-rows-[auto_auto] items-start gap-1.5 p-6 in-[[data-slot=card]:has(>[data-slot=card-panel])]:pb-4 has-data-[slot=card-action]:grid-cols-[1fr_auto]",
+  "grid auto-rows-min grid-rows-[auto_auto] items-start gap-1.5 p-6 in-[[data-slot=card]:has(>[data-slot=card-panel])]:pb-4 has-[>[data-slot=card-action]]:grid-cols-[1fr_auto]",
 );
 
 export const CardTitle = createPart(
@@ -100,7 +100,7 @@ export const CardFooter = createPart(
   "CardFooter",
   "div",
   "card-footer",
-  "flex items-center p-6 in-[[data-slot=card]:has(>[data-slot=card-panel])]:pt-4 has-data-[slot=card-action]:grid has-data-[slot=card-action]:grid-cols-[1fr_auto]",
+  "flex items-center p-6 in-[[data-slot=card]:has(>[data-slot=card-panel])]:pt-4 has-[>[data-slot=card-action]]:grid has-[>[data-slot=card-action]]:grid-cols-[1fr_auto]",
 );
 
 /** A framed panel with its parts. */
