@@ -14,11 +14,13 @@ const MAIL_PROGRAM = /^(?:sent (?:from|with|via)|get \w+ for) /i;
 /** "Kind regards," */
 const CLOSING = /^(?:\p{L}+ ){0,2}(?:regards|wishes|thanks|thank you|yours|truly|sincerely)[,.!]?$/iu;
 /** Names, numbers and addresses. */
-const isOfSignature = (word: string) => word.includes("@") || /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N}|$)/u.test(word);
+const isOfSignature = (word: string) =>
+  /@|^(?:www\.|https?:)/i.test(word) || /^[^\p{L}\p{N}]*(?:\p{Lu}|\p{N}|$)/u.test(word);
 /** "VP of Operations" has two words, but "the 3 PM" begins with one that no signature has. */
 const BETWEEN_WORDS = /(?:\s+(?:of|and|for|the))*\s+/;
 /** "Cancel" above "Thursday 3 PM" speaks of an appointment. */
-const TIME = /\b(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|today|tonight|tomorrow|\d+\s*[ap]m)\b/i;
+const TIME =
+  /\b(?:(?:mon|tues|wednes|thurs|fri|satur|sun)day|(?:mon|tue|wed|thu|fri|sat|sun|jan|feb|mar|apr|may|jun|jul|aug|sep|oct|nov|dec)[a-z]*\.? \d+|today|tonight|tomorrow|\d+\s*[ap]m|\d{1,2}[:/]\d{1,2})\b/i;
 const isSignature = (line: string): boolean =>
   MAIL_PROGRAM.test(line) ||
   CLOSING.test(line) ||
