@@ -164,7 +164,9 @@ test("who had a loan once is a new lead, and whoever works an open one hears tha
   await move("postClosing");
   // The loan is moved by mistake.
   await move("processing");
-  expect(await again("A-3")).toEqual(NOT_ACCEPTED);
+  const sentence = { "primaryBorrower.lastName": "has a new number, 614-555-0199" };
+  expect(await post({ ...lead(1, { app: { leadProviderExternalId: "A-3" } }), ...sentence })).toEqual(NOT_ACCEPTED);
+  expect(JSON.stringify(await told())).not.toContain("0199");
   await move("postClosing");
   expect(await again("A-4")).toEqual(ACCEPTED);
   await backend.run(async (ctx) =>

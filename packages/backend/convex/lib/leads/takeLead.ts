@@ -132,7 +132,9 @@ export async function tellOfReturn(
     event: { kind: "askedAgain" },
     mergeKey: "askedAgain",
   });
-  const askedAgain = fullNameOf(lead.person) || loan.borrowerName || "A borrower";
+  // "Ada's new number is 614…" would stand above a loan that is about to close.
+  const named = fullNameOf(lead.person);
+  const askedAgain = (isOddName(named) ? undefined : named) || loan.borrowerName || "A borrower";
   if (!tellNobody) await tellOfLead(ctx, loan, `${loan._id} again`, { askedAgain });
 }
 
