@@ -42,7 +42,19 @@ test.each<[string, Case, (boolean | "same")[]]>([
     { debts: [at("home"), reported], houses: [home, other] },
     ["same", true],
   ],
-  ["the same before an old home is on record", { debts: [typed, reported], loan: PURCHASE }, ["same", false]],
+  [
+    "of two houses, each by the nearest amount",
+    {
+      debts: [at("home", debt(250_000)), at("other"), reported, debt(251_000, { reported: {} })],
+      houses: [home, other],
+    },
+    ["same", "same", false, true],
+  ],
+  [
+    "a typed and a reported one before the old home is on record",
+    { debts: [typed, reported], loan: PURCHASE },
+    ["same", false],
+  ],
   [
     "his, and one of both on which her report is still to come",
     {

@@ -48,14 +48,17 @@ function reportedTwins<Row extends Debt, Home extends House>(
     const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
     // A small second mortgage isn't the first one.
     const isFirst = onHome.length === 1 && isWithin(0.5, onHome[0]!.balance, debt.balance);
-    const alike = reported.find(
-      (each) =>
-        (debt.borrowerIds ?? []).every((id) => known.has(id)) &&
-        (!each.propertyId || !debt.propertyId || each.propertyId === debt.propertyId) &&
-        ![...twins.values()].includes(each) &&
-        sharesOwner(each, debt) &&
-        isAlike(each, debt),
-    );
+    const apart = ({ balance = 0 }: Row) => Math.abs(balance - (debt.balance ?? 0));
+    const [alike] = reported
+      .filter(
+        (each) =>
+          (debt.borrowerIds ?? []).every((id) => known.has(id)) &&
+          (!each.propertyId || !debt.propertyId || each.propertyId === debt.propertyId) &&
+          ![...twins.values()].includes(each) &&
+          sharesOwner(each, debt) &&
+          isAlike(each, debt),
+      )
+      .toSorted((one, other) => apart(one) - apart(other));
     const twin = isFirst ? onHome[0] : alike;
     if (twin) twins.set(debt, twin);
   }
