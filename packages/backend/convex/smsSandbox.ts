@@ -203,6 +203,8 @@ export const mail = internalMutation({
       : (await memberAt(ctx, to)).owner;
     await receiveMail(ctx, {
       ...letter,
+      // As mail programs do: "camila.ortuzar@example.com" signs as Camila Ortuzar.
+      senderName: letter.from.split("@")[0]!.replaceAll(/[._]/g, " "),
       attachments: attachments?.map((name) => ({ id: name, name })),
       externalId: `played ${crypto.randomUUID()}`,
       owner,
