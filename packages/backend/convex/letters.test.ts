@@ -317,11 +317,14 @@ test("a calendar that accepts an invitation asks nothing, and a guest's words do
   const { first, one } = await open();
   const attachments = ["invite.ics"];
   await one.receive("Caleb", "", { subject: "Accepted: Time with Caleb", attachments });
+  const said = "<p>Ada Thornquist has accepted this invitation.</p><h2>Time with Caleb</h2><p>Guests: Ada</p>";
+  await one.receive("Caleb", said, { subject: "Accepted: Time with Caleb @ Tue", attachments });
   expect([await openTasks(first, "Caleb"), await one.inbox("Caleb")]).toEqual([
     [],
-    ["Attached, in your mailbox: invite.ics"],
+    [expect.stringContaining("Guests: Ada"), "Attached, in your mailbox: invite.ics"],
   ]);
-  await one.receive("Caleb", "But can we meet at six?", { subject: "Accepted: Time with Caleb", attachments });
+  const note = 'Ada Thornquist has accepted this invitation with this note: "But can we meet at six?"';
+  await one.receive("Caleb", note, { subject: "Accepted: Time with Caleb", attachments });
   expect(await openTasks(first, "Caleb")).toHaveLength(1);
 });
 

@@ -60,9 +60,13 @@ export const paperTypeOf = (name: string): string | undefined => PAPERS[name.spl
 const ACCEPTED = /^(accepted|aceptad[ao])\s*:/i;
 const NOT_ACCEPTED = /^(declined|tentative|tentatively accepted|rechazad[ao]|provisional)\s*:/i;
 
-/** Calendars answer an invitation by a letter with a file. Words beside it are the guest's own. */
+/** Some calendars say it in a sentence of their own, and repeat the appointment below. A guest's note would end it otherwise. */
+const SAID =
+  /^.{1,100} (?:has (?:accepted|declined|replied .{1,20} to) this invitation|ha .{1,40} esta invitación)\.?\s*(?:\n|$)/i;
+
+/** Calendars answer an invitation by a letter with a file. Other words beside it are the guest's own. */
 function calendarAnswer(subject: string, text: string, attachments: Attachment[]): "yes" | "no" | undefined {
-  if (text !== "" || !attachments.some((file) => /\.ics$/i.test(nameOf(file)))) return undefined;
+  if ((text !== "" && !SAID.test(text)) || !attachments.some((file) => /\.ics$/i.test(nameOf(file)))) return undefined;
   return ACCEPTED.test(subject) ? "yes" : NOT_ACCEPTED.test(subject) ? "no" : undefined;
 }
 
