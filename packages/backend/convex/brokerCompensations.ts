@@ -12,7 +12,7 @@ import { organizationTables } from "./schema/organization";
 
 /** The agreements with all investors, newest first, also those that were replaced. */
 export const list = memberQuery({
-  right: "staff",
+  right: "manage",
   otherwise: onePage([]),
   args: { paginationOpts: paginationOptsValidator },
   handler: ({ db, caller }, { paginationOpts }) =>
