@@ -65,6 +65,8 @@ interface Account {
   /** In dollars, as the payment. */
   balance?: number;
   monthlyPayment?: number;
+  /** What the credit report says. */
+  reported?: { monthlyPayment?: number };
 }
 
 export const isStudentLoan = ({ type, loanType }: Account) =>
@@ -98,7 +100,10 @@ export const studentPaymentCents = (balanceCents: number, terms: JudgedTerms): n
 
 /** A loan in deferment and a card that asks for nothing yet are owed all the same: zero would need a document. */
 export function countedPayment(account: Account, terms: JudgedTerms): number | undefined {
-  const { type, balance = 0, monthlyPayment } = account;
+  const { type, balance = 0, monthlyPayment, reported } = account;
+  // A lender that has sold the mortgage may go on reporting its payment.
+  if (MORTGAGES.includes(type) && account.balance === 0 && reported && reported.monthlyPayment === monthlyPayment)
+    return 0;
   if (monthlyPayment || balance <= 0 || OVERDUE.includes(type)) return monthlyPayment;
   const share = REVOLVING.includes(type) ? CARD_SHARE : isStudentLoan(account) ? studentShare(terms) : LOAN_SHARE;
   return percentOfCents(dollarsToCents(balance), share) / 100;

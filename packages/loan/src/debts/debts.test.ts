@@ -78,6 +78,14 @@ test.each<[DebtType, number | undefined, number | undefined, number]>([
   expect(countedPayment({ type, balance, monthlyPayment }, {})).toBe(counted);
 });
 
+test("a reported mortgage without a balance costs nothing, unless a member says what it does", () => {
+  const entered = { type: "MortgageLoan", balance: 0, monthlyPayment: 2400 } as const;
+  const sold = { ...entered, reported: { monthlyPayment: 2400 } };
+  expect([sold, { ...sold, monthlyPayment: 900 }, entered].map((each) => countedPayment(each, {}))).toEqual([
+    0, 900, 2400,
+  ]);
+});
+
 test.each<[string, JudgedTerms, number]>([
   ["judged by DU", { program: { family: "conventional" }, qualification: { activeGse: "du" } }, 250],
   ["judged by LPA", { program: { family: "conventional" }, qualification: { activeGse: "lpa" } }, 125],
