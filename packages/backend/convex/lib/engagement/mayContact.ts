@@ -63,7 +63,10 @@ export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permi
   if (reason) return { kind: "never", reason };
   if (loan.state === "paused" && !asked) return { kind: "paused" };
   if (await unlicensedOfficer(ctx, loan)) return { kind: "asleep", until: now + HOUR };
-  const understoodAt = Math.max(await allUnderstoodBy(ctx, loan._id, contact.medium), await missedTextsReadBy(ctx));
+  const understoodAt = Math.max(
+    await allUnderstoodBy(ctx, loan._id, contact.medium, person),
+    await missedTextsReadBy(ctx),
+  );
   if (understoodAt > now) return { kind: "asleep", until: understoodAt };
   const hours = hoursOf(contact, now);
   if (!hours) return { kind: "yes", until: Infinity };
@@ -75,11 +78,16 @@ export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permi
 }
 
 /**
- * When the model or the officer will have read what anybody on the loan has answered, which may be a refusal. "Ruth died
- * on Sunday" comes from her husband.
+ * When the model or the officer will have read what the borrowers have answered, which may be a refusal: "Ruth died on
+ * Sunday" comes from her husband. An agent of theirs is on many loans, and holds back only what is for themselves.
  */
-async function allUnderstoodBy(ctx: QueryCtx, loanId: Loan["_id"], medium: Contact["medium"]): Promise<number> {
-  const people = await peopleOf(ctx, loanId);
+async function allUnderstoodBy(
+  ctx: QueryCtx,
+  loanId: Loan["_id"],
+  medium: Contact["medium"],
+  reader?: Doc<"loanPeople">,
+): Promise<number> {
+  const people = (await peopleOf(ctx, loanId)).filter(({ _id, borrower }) => borrower || _id === reader?._id);
   return Math.max(0, ...(await Promise.all(people.map((person) => understoodBy(ctx, person, medium)))));
 }
 
