@@ -114,12 +114,10 @@ async function updateContact(ctx: MutationCtx, { oldDoc, newDoc }: Change<"loanP
   const [before, after] = [otherPhonesOf(oldDoc), otherPhonesOf(newDoc)];
   for (const phone of new Set([...before, ...after]))
     if (before.has(phone) !== after.has(phone)) await renameAt(ctx, (newDoc ?? oldDoc)!.orgId, phone!);
+  if (newDoc && oldDoc) await keepRefusedWays(ctx, newDoc, oldDoc);
   const [was, is] = [oldDoc && contactFields(oldDoc), newDoc && contactFields(newDoc)];
   if (JSON.stringify(was) === JSON.stringify(is)) return;
-  if (newDoc && oldDoc) {
-    await ctx.db.patch(newDoc.contactId, is!);
-    await keepRefusedWays(ctx, newDoc.contactId, [was!.phone, was!.email], [is!.phone, is!.email]);
-  }
+  if (newDoc && oldDoc) await ctx.db.patch(newDoc.contactId, is!);
   if (newDoc && is!.email !== was?.email) {
     if (oldDoc) await releaseLetters(ctx, oldDoc);
     await joinLetters(ctx, newDoc);
