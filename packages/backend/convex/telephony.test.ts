@@ -163,10 +163,10 @@ test("a call finds the member behind the number, and tells of itself when nobody
     actionText: "called Caleb",
   });
 
-  const home = "+16145550178";
+  const [home, work] = ["+16145550178", "+16145550176"];
   const borrower = { borrowerPairId: "1", isPrimary: true };
   const couple = [
-    { firstName: "Cara", lastName: "Webb", mobilePhone: "+16145550179", homePhone: home, borrower },
+    { firstName: "Cara", lastName: "Webb", mobilePhone: "+16145550179", homePhone: home, workPhone: work, borrower },
     { firstName: "Dan", lastName: "Webb", homePhone: home, borrower: { ...borrower, isPrimary: false } },
   ];
   const { _id: loanId, personIds } = await company.addLoan({ people: couple });
@@ -175,9 +175,13 @@ test("a call finds the member behind the number, and tells of itself when nobody
   expect(call).toMatchObject({ displayName: "Cara Webb", loanId });
   await backend.run((ctx) => ctx.db.patch(personIds[0]!, { lastName: "Weber" }));
   expect((await list())[0], "once the name is corrected").toMatchObject({ displayName: "Cara Weber" });
+  const fromWork = await backend.mutation(internal.telephony.callArrived, { from: work, to: CALEB, at: 60 });
+  await backend.mutation(internal.telephony.callEnded, { ...over, voiceCallId: fromWork!.voiceCallId, at: 70 });
+  const logged = await backend.run((ctx) => ctx.db.query("activities").order("desc").first());
+  expect(logged).toMatchObject({ loanId, actor: { kind: "person", personId: personIds[0] } });
 
   await backend.run((ctx) => ctx.db.patch(members.Caleb!, { isRemoved: true }));
-  expect(await arrive(CALEB), "whoever works the caller's loan").toMatchObject({ membershipId: members.Nora });
+  expect(await arrive(CALEB), "the officer of the caller's loan").toMatchObject({ membershipId: members.Nora });
 });
 
 test("a missed call counts as unread until its caller was reached", async () => {

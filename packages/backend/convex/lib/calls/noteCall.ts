@@ -2,7 +2,7 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
-import { peopleOf, wayOf } from "../loan/loanPeople";
+import { personWith, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { partsOf } from "./parts";
 
@@ -10,15 +10,13 @@ type Call = Doc<"phoneCalls">;
 type Loan = Pick<Doc<"newLoans">, "_id" | "orgId">;
 
 async function callerOn(ctx: QueryCtx, loan: Loan, { from, displayName }: Call): Promise<Doc<"activities">["actor"]> {
-  const person = (await peopleOf(ctx, loan._id)).find(({ mobilePhone, homePhone }) =>
-    [mobilePhone, homePhone].includes(from),
-  );
+  const person = await personWith(ctx, loan._id, from);
   return person ? { kind: "person", personId: person._id } : { kind: "system", label: displayName ?? from };
 }
 
 /**
- * Writes a call that is over into its loan's log, with its outcome. Of an earlier one than the loan only its member hears
- * the recording.
+ * Writes a call that is over into its loan's log, with its outcome. `isPrivate`: it took place before the loan was
+ * entered, so only its member can hear the recording.
  */
 export async function noteCall(ctx: MutationCtx, loan: Loan, call: Call, isPrivate?: true): Promise<void> {
   const { _id: callId, startedAt, handedOnBy = [], membershipId, terminalStatus, answeredBy } = call;
