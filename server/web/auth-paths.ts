@@ -8,7 +8,6 @@ const OPEN = [
   "multi-session/list-device-sessions",
   "sign-out",
   "change-password",
-  "request-password-reset",
   "update-user",
   "electron/token",
   "convex/token",

@@ -33,8 +33,6 @@ type Options = {
 export async function createAuth(options: Options) {
   const { store, tries, origin, handOff, sendInvitation, sendPasswordLink, tellSession } = options;
   const { database, secret } = store;
-  /** By address. The library hides these failures from the member who asked for the letter. */
-  const unsent = new Map<string, MailFault>();
   const auth = betterAuth({
     baseURL: origin,
     secret,
@@ -54,7 +52,6 @@ export async function createAuth(options: Options) {
       sendResetPassword: ({ user, token }) =>
         sendPasswordLink(token, user.email).catch((fault: MailFault) => {
           console.error("A link for a new password couldn't be sent:", fault.code ?? "", fault.responseCode ?? "");
-          unsent.set(user.email, fault);
         }),
     },
     // A reader of the accounts file mustn't find open links for new passwords there.
@@ -71,12 +68,11 @@ export async function createAuth(options: Options) {
         "/change-password": false,
         "/get-session": false,
         "/convex/token": false,
-        "/request-password-reset": false,
         "/convex/jwks": false,
       },
     },
     advanced: { ipAddress: { ipAddressHeaders: [ADDRESS_HEADER] } },
-    hooks: { before: beforeRequest(tries, database), after: afterRequest(tries, unsent) },
+    hooks: { before: beforeRequest(tries, database), after: afterRequest(tries) },
     plugins: [
       organization({
         ac: accessControl,
@@ -120,13 +116,6 @@ const beforeRequest = (tries: Tries, database: DatabaseSyncInstance) =>
       if (!own || holdsRight(own, right)) return;
       throw new APIError("FORBIDDEN", { code: "NOT_ALLOWED", message: "You don't have permission to do this." });
     }
-    // The page in the browser may ask for any address; an administrator only for members of the organisation.
-    if (ctx.path === "/request-password-reset" && ctx.request) {
-      const found = await getSessionFromCtx<object, { activeOrganizationId?: string }>(ctx);
-      const { email } = (ctx.body ?? {}) as { email?: string };
-      if (found && mayHelp(database, found.user.id, found.session.activeOrganizationId, email)) return;
-      throw new APIError("FORBIDDEN", { code: "NOT_ALLOWED", message: "You don't have permission to do this." });
-    }
     if (ctx.path === "/organization/invite-member") return { context: { body: { ...ctx.body, resend: false } } };
     if (ctx.path === "/update-user") return requirePortrait(ctx.body);
     if (ctx.path !== "/change-password") return;
@@ -146,15 +135,8 @@ function requirePortrait(body: unknown): void {
   throw new APIError("BAD_REQUEST", { code: "PORTRAIT_REFUSED", message: "Choose another picture." });
 }
 
-const afterRequest = (tries: Tries, unsent: Map<string, MailFault>) =>
+const afterRequest = (tries: Tries) =>
   createAuthMiddleware(async (ctx) => {
-    if (ctx.path === "/request-password-reset") {
-      const email = String((ctx.body as { email?: string } | undefined)?.email).toLowerCase();
-      const fault = unsent.get(email);
-      unsent.delete(email);
-      if (fault) throw new APIError("BAD_GATEWAY", { code: "LINK_NOT_SENT", message: REFUSALS[concernOf(fault)] });
-      return;
-    }
     if (ctx.path === "/organization/get-full-organization") return withoutPeople(ctx.context.returned);
     if (ctx.path !== "/change-password" || ctx.context.returned instanceof APIError) return;
     const current = ctx.context.session ?? (await getSessionFromCtx(ctx));
@@ -193,14 +175,6 @@ function roleOf(database: DatabaseSyncInstance, userId: string, asked: Asked, ac
     )
     .get(userId, value ?? null) as { role: string } | undefined;
   return own?.role;
-}
-
-function mayHelp(database: DatabaseSyncInstance, userId: string, organizationId?: string, email = ""): boolean {
-  const role = roleOf(database, userId, undefined, organizationId);
-  const member = database.prepare(
-    "SELECT 1 FROM member JOIN user ON user.id = userId WHERE organizationId = ? AND email = ?",
-  );
-  return Boolean(role && holdsRight(role, "admin") && member.get(organizationId ?? null, email.toLowerCase()));
 }
 
 /** Why a letter didn't leave, for the administrator who has sent it. */

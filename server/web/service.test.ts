@@ -258,7 +258,7 @@ test("a new role and a removal hold, here and in the backend, before the answer"
   expect((await submitSignIn(service.origin, account("Hannah"), newHandOff())).status).toBe(403);
 });
 
-test("an invitation ends when it is withdrawn, or with the right of whoever sent it", async () => {
+test("an invitation ends when it is withdrawn, or with its sender's right", async () => {
   const nora = await signIn(service.origin, account("Nora"));
   const imani = await signIn(service.origin, account("Imani"));
   const { activeOrganizationId: organizationId } = (await nora.send<Session>("/api/auth/get-session")).body.session;
@@ -354,13 +354,9 @@ test("a forgotten password is chosen anew by a link in the mail, once, and ends 
   const both = await Promise.all([1, 2].map(() => post(link, { password: imani.password })));
   expect(both.map(({ status }) => status).toSorted((a, b) => a - b)).toEqual([200, 410]);
   expect((await open.send("/api/auth/get-session")).body).toBeNull();
-  expect((await post(second, { password: "an intruder's" })).status, "whoever else has asked for one").toBe(410);
+  expect((await post(second, { password: "an intruder's" })).status, "another link that was asked for").toBe(410);
 
-  const ask = async (name: string, email: string) =>
-    (await (await signIn(service.origin, account(name))).send("/api/auth/request-password-reset", { email })).status;
-  expect(await ask("Imani", account("Caleb").email)).toBe(403);
-  expect(await ask("Nora", "nobody@example.com")).toBe(403);
-  const third = await newLink(() => ask("Nora", imani.email));
+  const third = await newLink(() => post(page, { email: imani.email }));
   expect((await fetch(third)).status).toBe(200);
   const change = { currentPassword: imani.password, newPassword: "another new one" };
   await (await signIn(service.origin, imani)).send("/api/auth/change-password", change);
@@ -504,10 +500,6 @@ test("a company of its own begins with whom its set-up names, who is told when t
       503,
       { disk: "ok", backend: "ok", mail: "fails", copy: "fails" },
     ]);
-    expect(await session.send("/api/auth/request-password-reset", { email: ada!.email })).toMatchObject({
-      status: 502,
-      body: { message: expect.stringContaining("Try again in a few minutes") as string },
-    });
     const { activeOrganizationId: organizationId } = (await session.send<Session>("/api/auth/get-session")).body
       .session;
     const invitation = { email: "ben@lindqvist.example", organizationId, role: "manager" };
