@@ -1,9 +1,6 @@
 import { api } from "@velto/backend/convex/_generated/api";
-import { Button } from "@velto/ui/components/button";
-import { Empty, EmptyContent, EmptyDescription, EmptyHeader, EmptyTitle } from "@velto/ui/components/empty";
 import { useFastQuery } from "@/lib/data/queries";
-import { Link } from "@/lib/navigation/link";
-import { loanPath } from "../loan-path";
+import { GoneFromLoan } from "../gone-from-loan";
 import { Amortization } from "./amortization";
 import { MortgageType } from "./mortgage-type";
 import { PrepaymentPenalty } from "./prepayment-penalty";
@@ -21,17 +18,7 @@ export function LoanSetupTermsPageClient({ loanKey, loanSetupId }: TermsFormProp
   const isThere = useFastQuery(api.loanScenarios.list).some(({ _id }) => _id === loanSetupId);
   if (isThere) return <TermsForm {...{ loanKey, loanSetupId }} />;
   return (
-    <Empty>
-      <EmptyHeader>
-        <EmptyTitle>Scenario Removed</EmptyTitle>
-        <EmptyDescription>These terms are no longer on the loan.</EmptyDescription>
-      </EmptyHeader>
-      <EmptyContent>
-        <Button variant="outline" render={<Link href={loanPath(loanKey)} />}>
-          Back to Summary
-        </Button>
-      </EmptyContent>
-    </Empty>
+    <GoneFromLoan loanKey={loanKey} title="Scenario Removed" description="These terms are no longer on the loan." />
   );
 }
 
