@@ -66,10 +66,9 @@ export const setSettings = memberMutation({
     seen: v.optional(vSeen),
   },
   handler: async (ctx, { kind, seen, ...wanted }) => {
-    if (!creditAgencyOf(kind)) fail("Choose a credit agency from the list.");
+    const { displayName: of } = creditAgencyOf(kind) ?? fail("Choose a credit agency from the list.");
     const { _id: orgId } = ctx.caller.organization;
     const known = await creditConnectionOf(ctx, kind);
-    const of = creditAgencyOf(kind)?.displayName ?? "Credit Agency";
     const stored = { ...known?.config, _id: `${orgId} ${kind}`, enabled: known?.status === "healthy" };
     const { enabled, ...changes } = await mergeSwitches(ctx, stored, mergeChange(stored, wanted, seen, { of }), {
       seen,

@@ -35,7 +35,7 @@ interface NoPageProps {
 }
 
 /** Says why there is no page here, and leads to a page that every member has. */
-export function NoPage({ text, isPage = false, role, children }: NoPageProps) {
+function NoPage({ text, isPage = false, role, children }: NoPageProps) {
   return (
     <div role={role} className="flex flex-1 flex-col items-center justify-center gap-4 p-5 text-center">
       <p>{text}</p>

@@ -26,12 +26,12 @@ function pressesIn(change: object, stored: Fields, part = ""): Press[] {
   });
 }
 
-const without = (change: object, overtaken: ReadonlySet<string>, part = ""): Fields =>
+const withoutFields = (change: object, omitted: ReadonlySet<string>, part = ""): Fields =>
   Object.fromEntries(
     Object.entries(change).flatMap(([name, value]: [string, unknown]) => {
       const field = placeOf(part, name);
-      if (overtaken.has(field)) return [];
-      return [[name, isPlain(value) ? without(value, overtaken, field) : value]];
+      if (omitted.has(field)) return [];
+      return [[name, isPlain(value) ? withoutFields(value, omitted, field) : value]];
     }),
   );
 
@@ -44,9 +44,9 @@ function tell({ field, stored }: Press): string {
 }
 
 /**
- * An edit of switches as it is to be stored. What its writer saw tells nothing here, since a colleague may have pressed a
- * switch twice: the last press holds, by the time at which it was made. An older one is left out, and its writer's page
- * offers it again, as for other fields.
+ * An edit of switches as it is to be stored: the last press holds, by the time at which it was made. The value that its
+ * writer saw can't tell which one that is, since a colleague may have pressed a switch twice. An older press is left
+ * out, and its writer's page offers it again, as for other fields.
  */
 export async function mergeSwitches<Change extends object>(
   { db, caller }: MemberMutationCtx,
@@ -60,7 +60,7 @@ export async function mergeSwitches<Change extends object>(
   const untouched: string[] = [];
   for (const press of pressesIn(change, stored as unknown as Fields)) {
     const { field, wanted } = press;
-    // Forms send all their switches along.
+    // Forms send all their switches along: this one wasn't pressed.
     if (seen && valueAt(seen.fields, field) === wanted) {
       untouched.push(field);
       continue;
@@ -78,5 +78,5 @@ export async function mergeSwitches<Change extends object>(
     const message = `${of}: ${newer.map(tell).join(" ")}`;
     throw new ConvexError({ code: NEWER, message, fields: newer.map(({ field }) => field) });
   }
-  return without(change, new Set([...untouched, ...newer.map(({ field }) => field)])) as Partial<Change>;
+  return withoutFields(change, new Set([...untouched, ...newer.map(({ field }) => field)])) as Partial<Change>;
 }

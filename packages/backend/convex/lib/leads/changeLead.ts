@@ -155,7 +155,7 @@ async function changePeople(
     return joined([...outcomes, await changePerson(ctx, loan, second, old.coborrower, coborrower)]);
   const name = fullNameOf(coborrower) || coborrower.mobilePhone || coborrower.email;
   const told = [{ path: ["Co-Borrower"], after: name }];
-  // Another one was added here, or this one was taken off the loan.
+  // A member has added another co-borrower here, or taken this one off the loan.
   if (loan.stage !== "lead" || !first?.borrower || people.length > 1 || old?.coborrower)
     return joined([...outcomes, { taken: [], left: people.some(({ fullName }) => fullName === name) ? [] : told }]);
   const borrower = { ...first.borrower, isPrimary: false };
@@ -203,7 +203,7 @@ function doubted({ unproven = [] }: Doc<"loanPeople">, change: Parameters<typeof
   return [...unproven.filter(({ way }) => !told.some((one) => one.way === way)), ...told];
 }
 
-/** A chosen product settles these. */
+/** Once the loan has a product, these terms are the product's, and no longer the source's. */
 const OF_PRODUCT = new Set<string>(["program", "rate", "maturityTermMonths", "amortizationTermMonths"]);
 
 async function changeTerms(
@@ -256,19 +256,20 @@ async function changeOfficer(
   if (!officer || officer._id === loan.assignedLoanOfficerId) return joined([]);
   const present = loan.assignedLoanOfficerId && (await ctx.db.get(loan.assignedLoanOfficerId));
   const told = [{ path: [OFFICER], before: present?.fullName, after: officer.fullName }];
-  const log = await ctx.db
-    .query("activities")
-    .withIndex("by_loanId_happenedAt", (q) => q.eq("loanId", loan._id))
-    .collect();
-  const isGivenHere = log.some(
-    ({ actor, event }) =>
-      actor.kind === "member" && "changes" in event && event.changes.some(({ path }) => path[0] === OFFICER),
-  );
-  if (loan.stage !== "lead" || isGivenHere) return { taken: [], left: told };
+  if (loan.stage !== "lead" || (await isGivenHere(ctx, loan._id))) return { taken: [], left: told };
   await ctx.db.patch(loan._id, { assignedLoanOfficerId: officer._id });
   await handOverWork(ctx, loan, officer._id);
   await tellOfLead(ctx, (await ctx.db.get(loan._id))!, loan._id, {});
   return { taken: told, left: [] };
+}
+
+/** Whether a member has given the lead to an officer. */
+async function isGivenHere(ctx: QueryCtx, loanId: Doc<"newLoans">["_id"]): Promise<boolean> {
+  const log = ctx.db.query("activities").withIndex("by_loanId_happenedAt", (q) => q.eq("loanId", loanId));
+  for await (const { actor, event } of log)
+    if (actor.kind === "member" && "changes" in event && event.changes.some(({ path }) => path[0] === OFFICER))
+      return true;
+  return false;
 }
 
 async function changeStanding(

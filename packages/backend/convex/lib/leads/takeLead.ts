@@ -120,7 +120,7 @@ async function knownLoan(ctx: QueryCtx, source: Doc<"leadProviders">, lead: Lead
 }
 
 /** A borrower who asks again waits for an answer: the loan's officer hears of it. */
-export async function tellOfReturn(
+async function tellOfReturn(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,
   { lead, actor, tellNobody }: Pick<Arrival, "lead" | "actor" | "tellNobody">,

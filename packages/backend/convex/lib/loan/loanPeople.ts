@@ -16,14 +16,19 @@ export function peopleOf(ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"lo
     .collect();
 }
 
-/** By then a wrong address has been noticed: an older one was the borrower's, who has another one now. */
-export const LONGEST_SLIP = 14 * 86_400_000;
+/**
+ * A wrong number or address is noticed within this time. One that stood on the loan for longer was the borrower's own.
+ */
+const LONGEST_SLIP = 14 * 86_400_000;
 
-/** What came to the loan with a number or address, the first first. */
+/** The entries of the loan's log that came with a number or address, the oldest first. */
 export const broughtBy = (ctx: QueryCtx, loanId: Id<"newLoans">, way: string) =>
   ctx.db.query("activities").withIndex("by_loanId_way", (q) => q.eq("loanId", loanId).eq("way", way));
 
-/** Whether a member has talked to this number before it stood on the loan: what follows is as private until it is theirs. */
+/**
+ * Whether a member has talked to this number before it stood on the loan. If the number turns out to be wrong, what is
+ * said later leaves the log with it.
+ */
 export async function isTalkedWithBefore(ctx: QueryCtx, loanId: Id<"newLoans">, number: string): Promise<boolean> {
   const [first] = (await broughtBy(ctx, loanId, number).first())?.entities ?? [];
   return first?.isPrivate === true;

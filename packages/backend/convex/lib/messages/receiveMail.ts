@@ -91,7 +91,7 @@ async function readersOf(
  * A letter to the loan's officer has reached another member first, and counted as theirs. The officer answers it: its
  * entry in the log and the other member's task would be a second answer.
  */
-async function leaveToOfficer(ctx: MutationCtx, loan: Doc<"newLoans">, { _id, from, message, timestamp }: Letter) {
+async function withdrawEarlierCopy(ctx: MutationCtx, loan: Doc<"newLoans">, { _id, from, message, timestamp }: Letter) {
   const at = Date.parse(timestamp);
   const log = await ctx.db
     .query("activities")
@@ -153,7 +153,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   // It is one answer, also when other members have a copy of it.
   const threads = await Promise.all(copies.map(({ threadId }) => ctx.db.get(threadId)));
   if (threads.some((thread) => thread?.orgId === owner.orgId && thread.loanId !== undefined)) return;
-  if (loan && isOfLoan) for (const copy of copies) await leaveToOfficer(ctx, loan, copy);
+  if (loan && isOfLoan) for (const copy of copies) await withdrawEarlierCopy(ctx, loan, copy);
   const way = person ? wayOf(from) : undefined;
   if (loan)
     await logLetter(ctx, {
