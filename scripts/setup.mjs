@@ -38,10 +38,10 @@ export function refuseRoot() {
 }
 
 /**
- * Runs a program to its end. Whoever ends this one meanwhile has to wait for it: work on half a folder that goes on
- * unseen is in the next start's way. `step` names it for people. With a sentence for its `failure` it stays silent unless
- * it fails. No `minutes`: it may take as long as it likes. `insist` on programs that go on to their end when they are
- * asked to stop once, and on a `family` where others go on that it has started.
+ * Runs a program to its end. Ended meanwhile, this script waits for it: a program that went on unseen in a half-done
+ * folder would be in the next start's way. `step` names it for people. With a sentence for its `failure` it stays
+ * silent unless it fails. No `minutes`: it may take as long as it likes. `insist` on programs that go on to their end
+ * when they are asked to stop once, and on a `family` where others go on that it has started.
  */
 export async function run(
   step,

@@ -114,7 +114,7 @@ test("a stored change is told as stored, and live queries and jobs follow it, wh
   await Promise.all([theirs!.close(), ours!.close()]);
 });
 
-test("a large table is read while others are served, and whoever needs it gets all of it", async () => {
+test("a large table is read while others are served, and a caller who needs it gets all of it", async () => {
   await client.mutation(api.addMany!, { count: 5000 });
   await client.mutation(api.note!, { text: "small" });
   await deployment.close();

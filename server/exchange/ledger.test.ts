@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { openLedger } from "./ledger";
 
-test("an order is paid for once, also by whoever asks after a restart in the middle", () => {
+test("an order is paid for once, also when it is asked for again after a restart in the middle", () => {
   const folder = mkdtempSync(join(tmpdir(), "ledger-"));
   onTestFinished(() => rmSync(folder, { recursive: true }));
   const file = join(folder, "orders.jsonl");

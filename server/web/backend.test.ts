@@ -78,7 +78,7 @@ test("a backend that can't come back to the service counts as failing", async ()
   vi.unstubAllEnvs();
 });
 
-test("whoever has lost the accounts is told so, and gets no new ones", async () => {
+test("an administrator who has lost the accounts is told so, and gets no new ones", async () => {
   const dataFolder = join(folder, "lost");
   const start = startWebService({ dataFolder, backendUrl: deployment.url, adminKey: "key", demo: "demo" });
   await expect(start).rejects.toThrow(`The accounts in ${join(dataFolder, "accounts.sqlite")} are missing`);

@@ -147,7 +147,7 @@ test("accounts from a copy know what has left since, as long as those that they 
   };
   expect(await answers(replaced)).toEqual([200, 200, 409, 200]);
   writeFileSync(damaged, "nothing that can be read");
-  expect(await answers(damaged), "whoever wrote them is asked").toEqual([409, 409, 409, 200]);
+  expect(await answers(damaged), "their writers are asked").toEqual([409, 409, 409, 200]);
   expect(left).toEqual(["since", "other", "new", "new"]);
 });
 

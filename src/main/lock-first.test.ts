@@ -258,7 +258,7 @@ test("every way to quit asks about what isn't saved; the end of the system waits
   expect([shell.boxes.length, shell.exitCode]).toEqual([ways.length, 0]);
 });
 
-test("whoever is on a call is asked before it ends with the program; one that only rings isn't theirs yet", async () => {
+test("a member on a call is asked before it ends with the program; one that only rings isn't theirs yet", async () => {
   const { service, start } = await machine();
   const { shell, ended, window } = start();
   await signIn(shell, service);

@@ -46,7 +46,7 @@ test.each<[string, string, string | undefined, string | undefined]>([
   expect(allowedReasoning(model!, rules, wanted)).toBe(expected);
 });
 
-test("whoever has approved a model reads which other switch shuts it out", () => {
+test("an administrator who has approved a model reads which other switch shuts it out", () => {
   const models = connectedModels({ AGENT_MODELS: '[{"id":"acme/large","address":"https://acme.example/v1"}]' });
   const rules = { ...open, modelAllowlistEnabled: true, zeroDataRetentionEnabled: true };
   expect(approvedModel(models, rules).refusal?.message).toContain("Zero Data Retention shuts out");

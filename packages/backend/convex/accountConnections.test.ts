@@ -170,7 +170,7 @@ test("a letter to two members is in both inboxes, and counts as one answer", asy
   expect(await told()).toBe(3);
 });
 
-test("of a couple with one address, whoever signs has written", async () => {
+test("of a couple with one address, the one who signs has written", async () => {
   const { backend, company, report, inbox } = await open();
   const one = (firstName: string, isPrimary: boolean) => ({
     firstName,
@@ -386,7 +386,7 @@ test("once its login is renewed, a calendar loses what was deleted there and get
   expect(sent).toEqual(["Invitation: Terms", "Invitation: Closing", "Canceled: Terms"]);
 });
 
-test("whoever leaves takes their mailbox along, also when its gateway is away just then", async () => {
+test("a member who leaves takes their mailbox along, also when its gateway is away just then", async () => {
   const { backend, accountId, report } = await open();
   const asked: string[] = [];
   vi.stubGlobal("fetch", async (address: string, { method }: { method: string }) => {

@@ -294,7 +294,7 @@ test("a meeting with another borrower instead is one of that borrower's loan", a
   expect(loans.map((loan) => loan?.nextAppointmentAt)).toEqual([undefined, NOW + DAY]);
 });
 
-test("whoever invites learns that an invitation came back", async () => {
+test("the inviting member learns that an invitation came back", async () => {
   const { backend, book, letters } = await open();
   await book();
   const [invitation] = await letters();

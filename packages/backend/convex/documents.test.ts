@@ -175,7 +175,7 @@ test("the right paper in place of an unknown one is filed as what it is, and ope
   }
 });
 
-test("a paper with an open question that is being read while its reviewer leaves waits for whoever follows", async () => {
+test("a paper with an open question that is being read while its reviewer leaves waits for the next reviewer", async () => {
   const file = await openFile();
   const { backend, deliver, entries, nora, run } = file;
   await deliver("review bank.pdf");

@@ -139,7 +139,7 @@ test("posted leads become loans of the team's officers in turn, and known ones d
   expect(await post({ ...lead(15), "primaryBorrower.email": "lead2@example.com" })).toEqual(ACCEPTED);
 });
 
-test("who had a loan once is a new lead, and whoever works an open one hears that they ask again", async () => {
+test("who had a loan once is a new lead, and the officer of an open one hears that they ask again", async () => {
   const { backend, company, post, loans } = await start();
   await backend.run((ctx) => ctx.db.patch(company.leadSourceId, { dedupeEmail: true, dedupeLeadSourceId: true }));
   const again = (id: string) => post(lead(1, { app: { leadProviderExternalId: id } }));
@@ -320,7 +320,7 @@ test("a lead that names no address has a home to fill in", async () => {
   expect((await loans())[0]).toMatchObject({ subjectPropertyState: "va" });
 });
 
-test("officers with the same licence share its leads, whoever's turn comes between", async () => {
+test("officers with the same licence share its leads, also when others have their turn in between", async () => {
   const { backend, company, post, loans } = await start();
   const { Nora, Caleb, Priya } = company.members;
   await backend.run(async ({ db }) => {
@@ -379,7 +379,7 @@ test("strangers and floods are turned away, and nothing that they sent is lost",
   expect((await post("x".repeat(256_001)))[0]).toBe(413);
   for (let number = 1; number <= 61; number++) expect((await post(`{"x":${number}}`))[0], "not counted").toBe(422);
   const key = await company.as("Nora").mutation(api.leadProviders.issueKey, { id: company.leadSourceId });
-  expect(await post(lead(0)), "whoever posts doesn't have the key yet").toEqual(ACCEPTED);
+  expect(await post(lead(0)), "the sender doesn't have the key yet").toEqual(ACCEPTED);
   const statuses = [];
   for (let number = 1; number <= 60; number++) statuses.push((await post(lead(number), { "x-api-key": key }))[0]);
   expect([statuses.indexOf(429), await loans()]).toMatchObject([59, { length: 60 }]);

@@ -202,7 +202,7 @@ test("what a colleague answers is no borrower's wish", async () => {
   expect(await backend.run((ctx) => ctx.db.query("refusals").first())).toBeNull();
 });
 
-test("a refusal from an address that nobody knows is a question to whoever got it", async () => {
+test("a refusal from an unknown address is a question to the member who got it", async () => {
   const { first, one } = await open();
   await one.write("Caleb");
   for (const message of ["Unsubscribe", "Your test results"])

@@ -197,7 +197,7 @@ function hasCollateralRelief(
     (qualification.occupancy === undefined || qualification.occupancy === occupancy) &&
     ltvPercent !== undefined &&
     qualification.loanToValueRatio !== undefined &&
-    // The finding has it rounded up, earlier ones cut off.
+    // Findings store the ratio rounded up, and earlier ones have it cut off.
     Math.round(Math.abs(qualification.loanToValueRatio - ltvPercent) * 100) <= 1
   );
 }

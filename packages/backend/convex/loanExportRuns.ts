@@ -40,7 +40,7 @@ export const run = internalAction({
     const outcome = await (async () => {
       if (!connection) throw new DoubtRemains("the connection was switched off");
       const loanFile = openLoanFile(file, orgId);
-      // It contains Social Security numbers: only who has our key can compare it.
+      // The file contains Social Security numbers, so what is stored of it is a signature that only our key can make.
       const state = fileSignature("export", loanFile);
       const loan = {
         ...{ ...handed, loanFile, isMaybeThere, isChanged: state !== sentBefore },

@@ -36,7 +36,7 @@ export const derived = memberQuery({
     const charged = (chargeKey: string) =>
       working.charges.find((charge) => charge.chargeKey === chargeKey)?.grossAmountCents ?? null;
     return {
-      /** Of title fees and taxes, which are estimates until then. */
+      /** Title fees and taxes are estimates until the service has quoted them. */
       missingQuote: scenario ? await missingQuote(ctx, loan, scenario) : undefined,
       discountPointsPercent: terms.discountPointsPercent ?? null,
       isPurchase: terms.isPurchase,

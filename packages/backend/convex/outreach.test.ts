@@ -105,7 +105,7 @@ interface Borrower {
 /** Actions that are running when the program ends don't run again by themselves. */
 const CUT_OFF = /^(smsDelivery:(setUp|handOver)|mail:send|replies:read|sequenceAnswers:write)/;
 
-test("a month of a company: whoever said stop is left alone, nothing comes twice, and names stand at their numbers", async () => {
+test("a month of a company: people who said stop are left alone, nothing comes twice, and names stand at their numbers", async () => {
   const faults: string[] = [];
   const silent = new Set<string>();
   const got = new Set<string>();

@@ -168,7 +168,7 @@ test("what waits when the data is copied leaves at its time once it is brought b
   expect(await last.runs(), "nothing has failed").toEqual(["completed", "running"]);
 });
 
-test("whoever has said STOP since the copy gets nothing more", async () => {
+test("people who have said STOP since the copy get nothing more", async () => {
   const { sent, answers, letters } = outside();
   const { pass, bringBack } = await evening();
   await bringBack(0);

@@ -164,7 +164,7 @@ test("nothing else that people write silences them", async () => {
   );
 });
 
-test("whoever has the number of somebody else gets nothing more there", async () => {
+test("a stranger who has a borrower's former number gets nothing more there", async () => {
   const place = await open();
   await letAgentAnswer(place.backend, place.company.orgId);
   const replies = listed(STRANGERS);

@@ -5,7 +5,7 @@ import { addOrganization, startBackend } from "./lib/fixture.support";
 
 afterEach(() => vi.unstubAllEnvs());
 
-test("events from outside are raised by whoever has the key, and never beside a real partner", async () => {
+test("events from outside are raised with the key alone, and never beside a real partner", async () => {
   const backend = startBackend();
   const { members } = await addOrganization(backend, "osprey", { Nora: "admin" });
   const company = await addOrganization(backend, "tallowbridge", { Nora: "admin" });

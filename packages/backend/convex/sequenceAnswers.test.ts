@@ -23,7 +23,7 @@ import {
 
 fakeTime();
 
-test("when a member has left, whoever takes over answers and is asked", async () => {
+test("when a member has left, their successor answers and is asked", async () => {
   const { backend, company, settle, sent } = await openTalk();
   const changes = memberChanges("coo", { Eli: "admin" });
   await backend.mutation(internal.mirror.apply, { changes });
@@ -111,7 +111,7 @@ test.each<["sms" | "email", (place: Place) => Promise<unknown>, (place: Place) =
   ]);
 });
 
-test("whoever answers a letter that warns of fraud doesn't write of it", async () => {
+test("an answer to a letter that warns of fraud doesn't speak of it", async () => {
   const { backend, company, nora } = await openTalk();
   await backend.run(async (ctx) => {
     const owner = (await ctx.db.get(company.members.Nora!))!;
@@ -134,7 +134,7 @@ test("a letter that the agent has answered is still unread", async () => {
   expect(page).toMatchObject([{ item: { isUnread: true }, row: { latestMessage: { direction: "outbound" } } }]);
 });
 
-test("whoever writes of a death hears from the officer, and from no sequence", async () => {
+test("a borrower who writes of a death hears from the officer, and from no sequence", async () => {
   const { backend, pass, sent } = await openTalk();
   const body = "My husband died last week.";
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body, externalId: "1" });
@@ -263,7 +263,7 @@ test("the agent doesn't write back to a second borrower who has unsubscribed mea
 test.each([
   ["+18045550177", /^Leo, thanks/],
   [ADA, /^Thanks/],
-])("the agent calls whoever writes from %s by their own name, or by none", async (from, answer) => {
+])("the agent calls a person who writes from %s by their own name, or by none", async (from, answer) => {
   const place = await openTalk();
   const { backend, settle, sent } = place;
   await addLeo(place, { mobilePhone: from });
@@ -331,7 +331,7 @@ test("the agent answers also where a sequence that is over has written last", as
   expect(said.slice(0, 4)).toEqual(["silence 1", "silence 3", "Who?", expect.any(String)]);
 });
 
-test("whoever is quicker than the agent has answered", async () => {
+test("an officer who is quicker than the agent has answered", async () => {
   const { backend, nora, settle, sent, runId } = await openTalk();
   const conversationId = await nora.mutation(api.sms.create, { recipients: [ADA] });
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Who?", externalId: "1" });

@@ -25,7 +25,7 @@ import {
 
 fakeTime();
 
-test("a sequence writes to whoever signs first, wherever they stand in the list", async () => {
+test("a sequence writes to the first borrower, wherever they stand in the list", async () => {
   const { backend, loanId, enroll, settle } = await open([text("silence 1", after(0, "minutes"))]);
   await backend.run(async (ctx) => {
     const [ada] = await ctx.db.query("loanPeople").collect();
@@ -437,7 +437,7 @@ test("a loan whose officer has left hears of its sequence from the next one", as
   expect(await sent(DAY)).toEqual([[3, "letter"]]);
 });
 
-test("a text that waits isn't for whoever has its number by then", async () => {
+test("a text that waits isn't for the person who has its number by then", async () => {
   const place = await open([text("Silence, Ada", after(0, "minutes"))]);
   const { backend, nora, enroll, settle } = place;
   await addLeo(place, { mobilePhone: ADA });

@@ -371,7 +371,7 @@ test("a heart for our text stands with it, and asks for no end of texts", async 
   expect(await after(`Stop “${offer}”`)).toMatchObject({ texts: 3, canSend: false });
 });
 
-test("whoever asked for no texts is named to those who write to several, and keeps the wish with the number", async () => {
+test("a person who asked for no texts is named to members who write to several, and keeps the wish with the number", async () => {
   const { backend, company, nora, start, send, row, receive } = await open();
   const id = await start(ADA, "+16145550177");
   await receive(ADA, "STOP");
@@ -426,7 +426,7 @@ test("people are called in the inbox as in their loans", async () => {
   expect(written).toBe((found.page[0]!.row as { conversation: { _id: string } }).conversation._id);
 });
 
-test("a corrected number is a stranger's, whoever wrote first, until it is put back", async () => {
+test("a corrected number is a stranger's until it is put back, whichever side wrote first", async () => {
   const { backend, loanId, nora, settle, start, send, row } = await open();
   const id = await start(ADA);
   await send(id, "silence");
@@ -655,7 +655,7 @@ test("whose number asked for no texts before anybody knew it is known once they 
   });
 });
 
-test("a text to somebody who left reaches whoever works the sender's loan", async () => {
+test("a text to a member who left reaches the officer of the sender's loan", async () => {
   const { backend, company, receive, said, settle } = await open();
   const { Caleb: membershipId } = company.members;
   await backend.run(async (ctx) => {

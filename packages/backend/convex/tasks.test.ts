@@ -159,7 +159,7 @@ test.each([
   expect(await list()).toEqual([]);
 });
 
-test("whoever was answered from the inbox or a mail program isn't answered again", async () => {
+test("a borrower who was answered from the inbox or a mail program isn't answered again", async () => {
   const { backend, company, nora, answer, settle, list, said } = await open();
   const taskId = await answer("What would it cost?");
   const owner = (await backend.run((ctx) => ctx.db.get(company.members.Nora!)))!;
@@ -239,7 +239,7 @@ test.each<[string, Borrower, object, string]>([
   expect(result).toBe(outcome);
 });
 
-test("whoever calls during a sequence, or shortly after it, is called back", async () => {
+test("a borrower who calls during a sequence, or shortly after it, is called back", async () => {
   const HOME = "+18045550177";
   const call = async ({ backend }: Awaited<ReturnType<typeof open>>, voicemailKey?: string, from = "+18045550101") => {
     const { voiceCallId } = (await backend.mutation(internal.telephony.callArrived, {

@@ -89,7 +89,7 @@ export const searchAvailable = memberAction({
   handler: (ctx, { searchQuery, type }) => findNumbers(ctx, searchQuery, type),
 });
 
-/** Moves a number to a member or to the system pool, whoever had it before. */
+/** Moves a number to a member or to the system pool, and takes it from its present holder. */
 export const assign = memberMutation({
   right: "admin",
   args: { numberId: v.string(), assignment: vNumberAssignment, seen: v.optional(vSeen) },

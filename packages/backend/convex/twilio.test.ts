@@ -113,7 +113,7 @@ test("a signed call to our number joins a conference and rings its holder; unsig
   expect(call?.voiceCall.transcription).toBe("Nora: Hello, this is Nora.\n+18045550101: Hi!");
 });
 
-test("a caller whose member has no device on speaks to the recorder, once, whoever is told of first", async () => {
+test("a caller whose member has no device on speaks to the recorder once, in whichever order the reports come", async () => {
   const { backend, asked, post, join } = await open();
   for (const isJoinFirst of [true, false]) {
     await post("arrive", { From: CALLER, To: NUMBER });

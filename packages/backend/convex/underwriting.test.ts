@@ -241,7 +241,7 @@ test.each([
   await expect(loan.order(typeof given === "string" ? { borrowerIds: loan.people } : given)).rejects.toThrow(sentence);
 });
 
-test("credit is ordered for whoever is complete, and not while nobody is", async () => {
+test("credit is ordered for the borrowers who are complete, and not while none is", async () => {
   const loan = await openLoan(["900-45-6123", ""]);
   const [ada, leo] = loan.people;
   expect(await loan.creditOptions()).toMatchObject({

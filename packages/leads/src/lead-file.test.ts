@@ -86,7 +86,7 @@ test.each<[what: string, bytes: Uint8Array, file: { columnNames: string[]; rows:
   expect(readLeadFile(bytes)).toMatchObject(file);
 });
 
-test("knows where each row stands for whoever looks it up in a spreadsheet", () => {
+test("knows where each row stands for a member who looks it up in a spreadsheet", () => {
   const text = 'Leads of May,,\n\nName,City,Note\nJosé,Peña,"two\nlines"\n,,\n\nAda,Columbus,';
   expect(readLeadFile(utf8(text)).lines).toEqual([4, 7]);
 });

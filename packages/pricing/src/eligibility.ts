@@ -82,7 +82,7 @@ const TOO_MANY_UNITS: RuleOutcome = {
   missingFacts: [],
 };
 
-/** The agencies buy no loans on condos in projects that they don't warrant, whoever the investor is. */
+/** The agencies buy no loans on condos in projects that they don't warrant, from any investor. */
 const NON_WARRANTABLE: RuleOutcome = {
   id: "warrantable",
   result: "fails",

@@ -38,7 +38,7 @@ export function scenarioLoanType(scenario: TypedTerms, product: InternalProductA
     : { provider, program: "standard" };
 }
 
-/** Above the county's limit a jumbo loan is what an ordinary one is below it. */
+/** Above the county's limit every conventional loan is a jumbo loan: there "jumbo" counts as the ordinary program. */
 function commonType({ provider, program }: LoanType, facts: PricingInputs): LoanType {
   const isOrdinary = program === "jumbo" && provider === "conventional" && exceedsCountyLimit(facts);
   return { provider, program: isOrdinary ? "standard" : program };

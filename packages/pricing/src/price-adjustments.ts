@@ -28,7 +28,7 @@ export const vPriceAdjustment = v.object({
 export type PriceAdjustment = Infer<typeof vPriceAdjustment>;
 
 const IS_KIND: Record<(typeof ADJUSTED_ALONE)[number], (facts: PricingInputs) => boolean | undefined> = {
-  // A house that stands alone is sold like any other, whoever owns the ground.
+  // A house that stands alone is sold like any other, even if the project owns the ground.
   condo: ({ propertyType, detachedCondo }) => propertyType === "condo" && !detachedCondo,
   highBalance: ({ highBalance }) => highBalance,
   secondLien: ({ subordinateFinancing }) => subordinateFinancing,

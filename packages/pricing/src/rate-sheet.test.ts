@@ -19,7 +19,7 @@ const sheet = {
 const lines = writeRateSheet(sheet).split("\n");
 const changed = (line: number, text: string) => lines.with(line - 1, text).join("\n");
 
-test("a sheet is read as it was written, whoever saved it last", () => {
+test("a sheet is read as it was written, whichever program saved it last", () => {
   expect(readRateSheet(`\uFEFF${lines.join("\r\n")}`, "3013")).toEqual(sheet);
   const padded = lines.map((line) =>
     line && !line.startsWith("adjustment") ? `"${line.split(",").join('","')}",,,` : line,

@@ -59,7 +59,7 @@ test.each<[string, Partial<typeof form>, Medium, Partial<Meaning>]>([
     { refuses: ["texts", "calls"], writer: "stranger", answeredBy: "nobody" },
   ],
   [
-    "all of it, whoever they are",
+    "all of it, borrower or not",
     { refuses: ["everything"], writer: "stranger" },
     "sms",
     { refuses: ["automatic", "texts", "calls"], writer: "stranger" },

@@ -336,7 +336,7 @@ test("a chat that outgrows its model is summed up, and what one step has found i
   expect(textOf(await until(sessionId, "turn.completed", compared.length))).toBe("There are many.");
 });
 
-test("whoever stops the agent while it sums up can have it summed up again", async () => {
+test("a member who stops the agent while it sums up can have it summed up again", async () => {
   await connectModel(null);
   const [model] = JSON.parse(process.env.AGENT_MODELS!) as object[];
   vi.stubEnv("AGENT_MODELS", JSON.stringify([{ ...model, contextTokens: 100 }]));

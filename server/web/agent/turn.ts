@@ -78,7 +78,7 @@ async function listen(
   return calls;
 }
 
-/** What was said until then stays. */
+/** An answer that was cut off keeps what was written until then. */
 const CUT = {
   length: "The answer was cut off: the AI model had no room for more. Ask it to go on.",
   filter: "The AI model's provider held back the rest of this answer.",

@@ -5,7 +5,7 @@ import { desktop } from "@/lib/desktop";
 import { liveCall } from "@/app/calls/testing";
 import { CallWindow } from "./call-window";
 
-test("whoever has answered takes a note: its keys don't hang up", async () => {
+test("a member who has answered takes a note: its keys don't hang up", async () => {
   const asked: unknown[] = [];
   let hear: (packet: unknown) => void = () => undefined;
   vi.spyOn(desktop, "onVoiceMessage").mockImplementation((listener) => {

@@ -109,7 +109,7 @@ it.each(refused)("marks the field of the refused value %j, and describes it", as
 });
 
 it.each(refused)(
-  "tells the refused value %j to whoever leaves its page, but not the one of a form",
+  "tells the refused value %j to a member who leaves its page, but not the one of a form",
   async (keys, advice, field) => {
     const { rerender } = await render(field);
     const type = async () => {

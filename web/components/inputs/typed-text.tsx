@@ -11,7 +11,7 @@ interface TypedTextProps extends Omit<InputProps, "value" | "defaultValue" | "on
 
 /**
  * A text that is saved letter by letter. While the member types, and after a refusal, it keeps the typed text;
- * otherwise it follows the stored text, whoever changed it.
+ * otherwise it follows the stored text, also when a colleague changes it.
  */
 export function TypedText({ label, value = "", onSave, className, ...props }: TypedTextProps) {
   const [draft, setDraft] = useState<string>();

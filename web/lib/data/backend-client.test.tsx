@@ -5,7 +5,7 @@ import { ConvexError } from "convex/values";
 import { expect, test, vi } from "vitest";
 import { convex } from "./backend-client";
 
-test("whoever removes what a colleague has just removed hears of no failure", async () => {
+test("a member who removes what a colleague has just removed hears of no failure", async () => {
   const gone = new ConvexError({ code: "gone", message: "This record no longer exists." });
   const sent = vi.spyOn(ConvexReactClient.prototype, "mutation").mockRejectedValue(gone);
   const id = "asset" as never;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { createAfterPause } from "./create-after-pause";
 
-test("saves the newest text after a pause, one at a time, and at once for whoever leaves", async () => {
+test("saves the newest text after a pause, one at a time, and at once when the member leaves", async () => {
   vi.useFakeTimers();
   const pause = createAfterPause();
   const sent: string[] = [];

@@ -113,7 +113,10 @@ function wordsFor({ organizer: { name }, timeZone, change }: Appointment) {
   };
 }
 
-/** While mail can't leave, news take each other's place: the letter that comes last must not name an old time. */
+/**
+ * While mail can't leave, each letter about an appointment replaces the one before: the last that arrives must not name
+ * an old time.
+ */
 async function dropWaiting(ctx: MutationCtx, { _id, invited = [] }: Row): Promise<void> {
   const waiting = await ctx.db
     .query("outgoingMail")
@@ -159,7 +162,8 @@ export async function tellChange(ctx: MutationCtx, before: Row, timeZone: string
   const row = { ...now, invited: isCanceled ? now.invited : now.invited.filter(isListed) };
   const left = now.invited.filter((guest) => !row.invited.includes(guest));
   if (left.length > 0) {
-    // The member has taken them off the list. Their own calendars still show the appointment as we invited them to it.
+    // The member has taken these guests off the list. Our invitation still shows the appointment in their own
+    // calendars.
     await ctx.db.patch(now._id, { invited: row.invited });
     if (!before.event.is_cancelled && before.startsAt >= Date.now())
       await invite(ctx, { row: { ...before, invited: left }, organizer, timeZone, change: { kind: "canceled" } });

@@ -91,7 +91,7 @@ test.each<[string, object, object, Seen | undefined, object]>([
     { address: { kind: "b", y: 1 } },
   ],
   [
-    "whoever had to wait reads both values",
+    "a member who had to wait reads both values",
     { email: "new@example.com" },
     { email: "own@example.com", loanAmountCents: 45_000 },
     { fields: { email: "", loanAmountCents: 100 } },

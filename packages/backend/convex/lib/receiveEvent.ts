@@ -116,7 +116,7 @@ async function noteCanceled(
 ): Promise<void> {
   const { loanId, membershipId, event: before, isEarlier, creationRequestId } = known;
   const loan = event.is_cancelled && !before.is_cancelled && loanId && (await ctx.db.get(loanId));
-  // One that came with an address which was corrected since was none of the loan's.
+  // An appointment that came with an address which was corrected since wasn't the loan's.
   if (!loan || !(await isOfLoan(ctx, known)) || !(await ownAddresses(ctx, userId)).has(wayOf(event.organizer.email)))
     return;
   await recordActivity(ctx, {
@@ -143,8 +143,9 @@ async function loanToMeetFor(
 }
 
 /**
- * A member may have connected one calendar in two companies, and a borrower may have a loan in both: an appointment belongs
- * to one of them. One that was booked here may come from the calendar before that has told its id.
+ * A member may have connected one calendar in two companies, and a borrower may have a loan in both: an appointment
+ * belongs to one of them. The calendar may report an appointment that was booked here before it has told us its id, so
+ * equal titles at the same time count as well.
  */
 async function isOfOtherCompany(ctx: MutationCtx, { membershipId, event, startsAt }: Row): Promise<boolean> {
   const { userId } = (await ctx.db.get(membershipId))!;

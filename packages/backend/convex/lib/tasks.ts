@@ -51,7 +51,10 @@ export type AgentAnswer = Pick<Said, "text" | "smsMessageId" | "emailMessageId">
 export interface Answer {
   /** The number or address it came from. */
   from: string;
-  /** The same, where the message would be none of the loan's without it. */
+  /**
+   * The number or address that ties the message to the loan: once that is corrected, the message is no longer the
+   * loan's.
+   */
   way?: string | undefined;
   medium: Medium;
   subject?: string | undefined;

@@ -13,7 +13,7 @@ import { samplePhoto } from "./samplePhoto";
 import { papersNamed, SAMPLE_FACTS } from "./sampleReader";
 
 export interface SignIn {
-  /** Of the member's account here; reports name it. */
+  /** The id of the member's account here, by which reports name it. */
   accountId: string;
   provider: "GOOGLE" | "OUTLOOK";
   /** Where the browser goes after the sign-in. */

@@ -24,7 +24,7 @@ test("a number is rented once for its owner, and not at all when others have it"
   expect(made("IncomingPhoneNumbers")[0]!["voice_url"]).toMatch(/\/twilio\/arrive$/);
 });
 
-test("whoever registers again changes what is there; a refused brand and campaign are handed in again", async () => {
+test("a second registration changes what is there; a refused brand and campaign are handed in again", async () => {
   const partner = registrationsPartner();
   const request: RegistrationRequest = {
     id: "run:business",

@@ -151,7 +151,9 @@ export const engagementTables = {
     orgId: vOrgId,
     assigneeId: v.optional(vMembershipId),
     loanId: v.optional(vLoanId),
-    /** The number or address without which it would be none of the loan's. */
+    /**
+     * The number or address that ties the task to the loan: once that is corrected, the task is no longer the loan's.
+     */
     way: v.optional(v.string()),
     contactId: v.optional(v.id("contacts")),
     runId: v.optional(v.id("sequenceRuns")),

@@ -148,7 +148,9 @@ export const peopleTables = {
     subject: v.optional(v.string()),
     words: v.array(v.object({ text: v.string(), at: v.number() })),
     loanId: v.optional(vLoanId),
-    /** The number or address without which it would be none of the loan's. */
+    /**
+     * The number or address that ties the reply to the loan: once that is corrected, the reply is no longer the loan's.
+     */
     way: v.optional(v.string()),
     /** The text before the borrower's, from either side, or the letter that they answer. */
     beforeId: v.optional(v.union(v.id("smsMessages"), v.id("emailMessages"))),

@@ -137,7 +137,7 @@ it("sends by itself what a failure left, and tells of it once", async () => {
 
 it.each([
   ["gives back what a closed editor couldn't hand over", "No connection", ["Call Dana"], false],
-  ["keeps it for whoever has to sign in again", "Signed out", [], true],
+  ["keeps it for a member who has to sign in again", "Signed out", [], true],
 ])("%s", async (_, reason, told, isKept) => {
   const { next, watch, errors, kept, editor, type } = open();
   watch.set(1);

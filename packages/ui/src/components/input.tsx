@@ -58,7 +58,7 @@ export type InputProps = Omit<InputPrimitive.Props, "className" | "size"> & {
   unstyled?: boolean;
   /** A plain input, not bound to the field around it. */
   nativeInput?: boolean;
-  /** Told once, when the edit ends: for what is stored. `onValueChange` hears each keystroke. */
+  /** Called once, when the edit ends, for values that are stored. `onValueChange` is called at each keystroke. */
   onValueCommitted?: (value: string) => void;
 };
 

@@ -7,7 +7,7 @@ import { Sidebar, SidebarContent, SidebarMenu, SidebarMenuButton, SidebarProvide
 
 const state = () => document.querySelector<HTMLElement>("[data-slot=sidebar]")?.dataset.state;
 
-it("closes by its key and its button, but leaves the key to whoever took it first", async () => {
+it("closes by its key and its button, but leaves the key to a control that took it first", async () => {
   await page.viewport(1000, 700);
   await render(
     <SidebarProvider>

@@ -33,7 +33,7 @@ test("takes over from a process that ended hard, also where the folder's path is
   expect(await takeLock(deep, "", () => "")).toBe("deep");
 });
 
-test("a lock that is released goes to whoever waits for it", async () => {
+test("a lock that is released goes to the process that waits for it", async () => {
   const file = join(folder, "released");
   const copied = new AbortController();
   const copying = vi.fn(() => new Promise<string>(() => {}));

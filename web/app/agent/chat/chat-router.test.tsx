@@ -203,7 +203,7 @@ test("a message is there again when the program ended before it had left", async
   await expect.poll(() => (field.element() as HTMLElement).innerText).toBe("One\nTwo");
 });
 
-test("a message on its way isn't offered again to whoever leaves its chat and comes back", async () => {
+test("a message on its way isn't offered again to a member who leaves its chat and comes back", async () => {
   const { leave } = await openDraft("d");
   service.next.push(Response.json({ sessionId: "s" }), onItsWay());
   await say("One");

@@ -5,7 +5,7 @@ import { answer } from "@/testing/answer";
 import { liveCall, showWithVoice } from "../testing";
 import { NewLoanCallButton } from "./loan-call-button";
 
-test("whoever has called the borrower takes a note: its keys don't hang up", async () => {
+test("a member who has called the borrower takes a note: its keys don't hang up", async () => {
   const primaryPerson = { fullName: "Camila Ortuzar", mobilePhone: "+15035550152" };
   answer(api.loans.workspace, { loanKey: "LAK-030" }, { loan: { _id: "loan" }, primaryPerson });
   const { become, log } = await showWithVoice(<NewLoanCallButton loanKey="LAK-030" />, () => null);
@@ -19,7 +19,7 @@ test("whoever has called the borrower takes a note: its keys don't hang up", asy
   expect(log.map(([name]) => name)).toEqual(["startCall", "hangup"]);
 });
 
-test("whoever wants no more calls is called only after a question that tells their words", async () => {
+test("a borrower who wants no more calls is called only after a question that tells their words", async () => {
   const primaryPerson = { fullName: "Clara Voss", mobilePhone: "+15035550152" };
   answer(api.loans.workspace, { loanKey: "LAK-012" }, { loan: { _id: "loan" }, primaryPerson });
   const refusal = { what: "calls", words: "Never call me again", at: Date.UTC(2026, 0, 5, 18), heardBy: "Nora" };

@@ -52,7 +52,7 @@ export function useFinderChoice({ items, isSearching, choose }: FinderChoice) {
         if (movementX !== 0 || movementY !== 0) setPointedAt(item.href);
       },
       onClick: ({ detail }: MouseEvent) => {
-        // What came under the resting pointer a moment ago isn't what it was aimed at.
+        // An item that has just moved under the resting pointer isn't the one that the member aimed at.
         if (detail === 0 || item === highlighted) choose(item);
         else setPointedAt(item.href);
       },

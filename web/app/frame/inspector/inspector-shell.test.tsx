@@ -46,7 +46,7 @@ test("in a narrow window the inspector covers the page, and focus goes with it a
   expect([main, panel].map((part) => part.hasAttribute("inert"))).toEqual([false, false]);
 });
 
-test("whoever types in the inspector of a record that nobody has picked goes on in a narrower window", async () => {
+test("a member who types in the inspector of a record that wasn't picked goes on in a narrower window", async () => {
   await page.viewport(1000, 700);
   const { router } = openRouter("/calls");
   function Note() {

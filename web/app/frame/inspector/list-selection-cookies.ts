@@ -15,7 +15,7 @@ export type ListSelectionKey = keyof typeof LIST_SELECTION_COOKIES;
 /** Seven days, in seconds. */
 export const LIST_SELECTION_COOKIE_MAX_AGE = 604_800;
 
-/** Whose picks they are: on a computer that several people use, the others can't even open them. */
+/** The member who made the picks: colleagues who use the same computer may not even open those records. */
 const MEMBER_COOKIE = "list_selections_member";
 const currentMember = () => cachedResult(api.organizationMemberships.getSelf, {})?._id ?? "";
 const areOwn = () => readCookie(MEMBER_COOKIE) === currentMember();

@@ -9,7 +9,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test("whoever is on a call stays with their organisation", async () => {
+test("a member on a call stays with their organisation", async () => {
   const asked = vi.spyOn(desktop, "authRequest");
   const release = holdSession();
   await expect(switchOrganization("o1")).rejects.toThrow("You're on a call, and it would end.");

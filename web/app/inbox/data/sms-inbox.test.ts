@@ -154,7 +154,7 @@ test("a refused text stays with its reason, goes out once when tried again, and 
   expect((await row()).draft.body).toBe("Half a sen");
 });
 
-test("a refusal isn't said of the conversation that was opened meanwhile, and reaches whoever has left", async () => {
+test("a refusal isn't said of the conversation that was opened meanwhile, and reaches a member who has left it", async () => {
   const { openWindow } = await open();
   for (const leave of [openAnother, ({ stop }: ReturnType<typeof openWindow>) => stop()]) {
     const window = openWindow();

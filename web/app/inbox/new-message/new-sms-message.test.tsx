@@ -47,7 +47,7 @@ test.for([
   { error: undefined, notices: 0 },
   { error: new Error("This number can't receive text messages."), notices: 1 },
   { error: undefined, notices: 0, next: "And you?" },
-])("whoever has gone on stays there, and reads of a message that wasn't sent: $notices $next", async (given) => {
+])("a member who has gone on stays there, and reads of a message that wasn't sent: $notices $next", async (given) => {
   const { error, notices, next } = given;
   const row = { canSend: true, conversation: {} };
   let answer = () => {};

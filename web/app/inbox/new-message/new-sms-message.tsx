@@ -75,7 +75,7 @@ function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
   };
 }
 
-/** Writes to somebody, be there a conversation already or not. */
+/** Writes to one or more people, with or without an earlier conversation. */
 export function NewSmsMessage({
   viewer,
   initialRecipients = [],
@@ -114,7 +114,7 @@ export function NewSmsMessage({
     } finally {
       showSending(false);
     }
-    // Whoever goes on writing means the same people: the rest must not go to a conversation that opens in between.
+    // A member who goes on writing means the same people: the rest must not go to a conversation that opens in between.
     beginAnew();
     let next = "";
     changeDraft((current) => {

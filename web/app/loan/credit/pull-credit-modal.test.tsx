@@ -56,7 +56,7 @@ test("credit is ordered neither by picking a borrower nor by the press that wait
   expect(orderCredit).not.toHaveBeenCalled();
 });
 
-test("whoever had no line while a colleague's report came orders no second one", async () => {
+test("a member without a line while a colleague's report came orders no second one", async () => {
   const orderCredit = await openModal();
   await expect.element(page.getByRole("button", { name: "Pull Credit" })).toBeEnabled();
   setPending(false, "colleague's");
@@ -99,7 +99,7 @@ test("a reissue without its reference leads back to it", async () => {
   expect(orderCredit).not.toHaveBeenCalled();
 });
 
-test("whoever closes the dialog before the line has answered orders nothing, and stays where they are", async () => {
+test("a member who closes the dialog before the line has answered orders nothing, and stays where they are", async () => {
   answerOptions();
   const called: string[] = [];
   let answerTime = (_now: number) => {};

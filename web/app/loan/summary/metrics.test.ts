@@ -45,7 +45,7 @@ test.each<[Partial<PricingSummary>, string]>([
   expect(ratioText({ ...nothing, ...known })).toBe(text);
 });
 
-test("figures are written for whoever reads them out", () => {
+test("figures are written to be read out", () => {
   const known = {
     creditScore: 712,
     creditModel: "classicFico",

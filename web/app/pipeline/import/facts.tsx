@@ -30,7 +30,7 @@ interface FactsSectionProps {
   count: number;
   /** Either one list for each of them, or one for all. Asked for when the section is opened. */
   groups: () => readonly (readonly Fact[])[];
-  /** Stands there when there is nothing. */
+  /** Shown in a section without facts. */
   empty?: string;
 }
 

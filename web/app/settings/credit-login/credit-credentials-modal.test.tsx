@@ -6,7 +6,7 @@ import { BackendError } from "@/lib/data/readable-error";
 import { SignedIn } from "@/testing/signed-in";
 import { CreditCredentialsModal } from "./credit-credentials-modal";
 
-test("whoever has closed the dialog by then still reads that the agency refused the login", async () => {
+test("a member who has closed the dialog by then still reads that the agency refused the login", async () => {
   let refuse!: (reason: Error) => void;
   const backend = { action: () => new Promise((_, fail) => (refuse = fail)) };
   const withDialog = (isOpen: boolean) => (

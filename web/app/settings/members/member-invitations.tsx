@@ -64,7 +64,7 @@ const statusText = (invitation: Invitation): string => {
 
 const keyOf = (organizationId: string) => ["invitations", organizationId];
 
-/** Invitations that can still be accepted, whoever sent them. */
+/** Invitations that can still be accepted, from all administrators. */
 async function openInvitations(organizationId: string): Promise<Invitation[]> {
   const { data, error } = await authClient.organization.listInvitations({ query: { organizationId } });
   if (error) throw new Error(error.message);

@@ -90,7 +90,7 @@ test("replies without an answer are still the same ones after their task was ope
   expect(again.sent).toMatchObject([hello, nora, { text: "Call me" }]);
 });
 
-test("whoever writes on while a reply is on its way sends two whole ones, and gets back what was refused", async () => {
+test("a member who writes on while a reply is on its way sends two whole ones, and gets back what was refused", async () => {
   let refuse: (reason: Error) => void = () => {};
   const { sent, screen } = await show([new Promise<Error>((resolve) => (refuse = resolve)), "stored"]);
   const field = screen.getByLabelText("SMS Reply");

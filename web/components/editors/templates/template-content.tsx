@@ -33,8 +33,8 @@ function takeIn(editor: Editor, { content: next }: Node): void {
 }
 
 /**
- * Brings a text that others changed into an open editor. The echo of what was typed here leaves it as it is, caret included,
- * and so does a refusal: an earlier text comes back then, and whoever types on would lose their words.
+ * Brings a text that others changed into an open editor. The echo of what was typed here leaves the editor as it is,
+ * caret included. So does a refusal, which brings an earlier text back: a member who types on would lose their words.
  */
 export function TemplateContent({ content, isWaiting, isStored }: TemplateContentProps) {
   const { editor } = useTiptap();

@@ -12,7 +12,7 @@ interface Mp3Frame {
   ms: number;
 }
 
-/** The frame that begins there, or nothing. Each frame can be played by itself. */
+/** The frame that begins at this byte; undefined when none does. Each frame can be played by itself. */
 function mp3Frame(sound: Uint8Array, at: number): Mp3Frame | undefined {
   const [sync = 0, kind = 0, rates = 0] = sound.subarray(at, at + 3);
   const isLayer3 = sync === 0xff && (kind & 0xe6) === 0xe2;

@@ -39,7 +39,7 @@ export async function queueDial(ctx: MutationCtx, dial: Dial): Promise<void> {
 
 const UNHELD = { membershipId: undefined, claimedAt: undefined };
 
-/** Dialers don't offer the lead before then. */
+/** Keeps the lead from the dialers until then. */
 export const restDial = (ctx: MutationCtx, { _id }: Dial, turnsAt: number): Promise<void> =>
   ctx.db.patch(_id, { state: "resting", turnsAt, ...UNHELD });
 

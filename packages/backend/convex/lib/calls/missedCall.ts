@@ -63,7 +63,8 @@ export async function tellInvited(
   loan: Loan | null,
   rung: readonly Doc<"phoneCallParticipants">[],
 ): Promise<void> {
-  // Calling back reaches the member who has invited them: the call itself may run on one of the dialer's numbers.
+  // A colleague who missed the invitation calls back this number. It is the inviting member's own: the call itself may
+  // run on one of the dialer's numbers.
   const own = await numberOf(ctx, call.membershipId);
   const from = own?.number ?? (call.direction === "outbound" ? call.from : call.to);
   const displayName = await nameForInvited(ctx, call);

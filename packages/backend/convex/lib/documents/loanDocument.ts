@@ -79,7 +79,7 @@ export const mayRemove = (caller: Caller, { addedByMembershipId: addedBy }: Loan
 export const uploadOf = async (ctx: QueryCtx, document: LoanDocument): Promise<LoanDocument> =>
   (document.sourceDocumentId && (await ctx.db.get(document.sourceDocumentId))) || document;
 
-/** How far a paper is that was laid out for signatures. */
+/** How many of its signatures a document has. */
 export const signingOf = (signedCount: number, totalCount: number) => ({
   signedCount,
   totalCount,

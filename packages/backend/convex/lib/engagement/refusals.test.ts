@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { addOrganization, startBackend } from "../fixture.support";
 import { refusalsOf, addRefusals } from "./refusals";
 
-test("whoever wants to hear no more is left alone at a new number too, and a namesake isn't meant", async () => {
+test("a borrower who wants to hear no more is left alone at a new number too, and a namesake isn't meant", async () => {
   const backend = startBackend();
   const { orgId } = await addOrganization(backend, "one", { Nora: "admin" });
   const ada = { orgId, fullName: "Ada Thornquist", email: "ada@example.com" };

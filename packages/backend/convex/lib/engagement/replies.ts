@@ -36,7 +36,9 @@ interface Heard {
   ownText?: string | undefined;
   at?: number | undefined;
   loan?: Doc<"newLoans"> | null | undefined;
-  /** The number or address without which it would be none of the loan's. */
+  /**
+   * The number or address that ties the reply to the loan: once that is corrected, the reply is no longer the loan's.
+   */
   way?: string | undefined;
   beforeId?: Reply["beforeId"];
   /** Who got the letter that this answers, when the reply comes from an unknown address. */

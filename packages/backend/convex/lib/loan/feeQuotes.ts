@@ -115,7 +115,7 @@ export async function renewFeeQuotes(
     const told = all.find((quote) => quote.askedFor === askedFor)?.scenarioId;
     if (isAgreed || isAnswered(quotes, askedFor)) await keepQuotes(ctx, quotes, loan, scenario, property);
     else if (told) {
-      // Another scenario of the loan differs in its rate alone.
+      // Another scenario of the loan differs in its rate alone: its quote is copied.
       await dropQuotes(ctx, quotes);
       const copies = all.filter(({ scenarioId }) => scenarioId === told);
       await keepQuotes(ctx, await copyQuotes(ctx, copies, scenario._id), loan, scenario, property);
@@ -146,7 +146,7 @@ export const questionOf = (ctx: QueryCtx, scenarioId: Id<"loanScenarios">): Prom
 /** How late a planned question may be. */
 const LATENESS = 2 * 60_000;
 
-/** Until when a question counts as under way whose next job is due after this time. */
+/** When a question no longer counts as under way, if its next job is due after `time`. */
 export const underWayFor = (time: number): number => Date.now() + time + LATENESS;
 
 /** Edits that don't change what is asked for must not ask again. */

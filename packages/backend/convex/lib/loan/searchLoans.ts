@@ -40,7 +40,7 @@ export async function searchLoans(ctx: Ctx, text: string): Promise<Loan[]> {
     .map(({ loan }) => loan);
 }
 
-/** By the scopes of `canOpenLoan`: what others have would fill an officer's search. */
+/** Searches the loans that the caller may open: colleagues' loans would fill an officer's results. */
 async function loansWithWords({ db, caller }: Ctx, text: string): Promise<Loan[]> {
   const { role, membership, teamIds } = caller;
   const scopes =

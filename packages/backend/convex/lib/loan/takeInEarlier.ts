@@ -34,10 +34,10 @@ export async function takeInEarlier(
   }
 }
 
-/** More than a borrower writes. */
+/** More messages than any borrower sends. */
 const MOST = 1000;
 
-/** Members correct a slip while they type. */
+/** A member who puts a number or address back within this time has only mistyped. */
 const TYPING = 3_600_000;
 
 const CONTACTS = new Set(["messaged", "called"]);
@@ -67,7 +67,8 @@ export async function followCorrection(
     }
     isLogChanged = true;
     const { correctedAt = Date.now() } = first;
-    // What was wrong once is no borrower's former address when it is typed again weeks later.
+    // A correction that is taken back at once is forgotten. After that its mark stays: an address that was wrong once
+    // never counts as the borrower's former one.
     const isTypo = standing.has(way) && Date.now() - correctedAt < TYPING;
     await ctx.db.patch(first._id, { correctedAt: isTypo ? undefined : correctedAt });
   }

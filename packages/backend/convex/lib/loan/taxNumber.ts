@@ -6,7 +6,7 @@ type TaxNumber = NonNullable<Doc<"loanPeople">["taxpayerIdentifier"]>;
 /** Of the taxpayer numbers that begin with 9, where no Social Security number does. */
 const ITIN = /^9\d\d(?:5\d|6[0-5]|7\d|8[0-8]|9[0-24-9])\d{4}$/;
 
-/** Some investors lend to nobody without a Social Security number, so that its kind is told by the number itself. */
+/** The number itself tells its kind: some investors lend only to borrowers with a Social Security number. */
 export function sealedTaxNumber(value: string, orgId: Id<"organizations">, type?: TaxNumber["type"]): TaxNumber {
   const isItin = ITIN.test(value.replaceAll(/[\s-]/g, ""));
   return { type: type ?? (isItin ? "ITIN" : "SSN"), valueSealed: seal(value, orgId) };

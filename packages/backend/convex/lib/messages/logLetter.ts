@@ -10,7 +10,7 @@ interface LoggedLetter {
   at?: number;
   /** The member who got a letter that doesn't belong to the loan: its log only says that they were written to. */
   privateTo?: string | undefined;
-  /** The address without which it would be none of the loan's. */
+  /** The address that ties the letter to the loan: once that is corrected, the letter is no longer the loan's. */
   way?: string | undefined;
   /** Whether its sender goes by the borrower's name. */
   isSigned?: boolean;

@@ -74,7 +74,7 @@ export async function receiveText(ctx: MutationCtx, text: ArrivedText): Promise<
   });
   for (const file of missing)
     await ctx.scheduler.runAfter(0, internal.smsDelivery.fetchMissing, { ...file, messageId: message._id, tries: 0 });
-  // Whoever writes for the first time is named by it.
+  // The first message of an unknown sender may have given them a name.
   const senderName = (await ctx.db.get(sender._id))?.name;
   const payload = {
     kind: "newSms" as const,
@@ -131,7 +131,7 @@ export async function addLateMedia(ctx: MutationCtx, messageId: Id<"smsMessages"
   });
 }
 
-/** Returns the number, where the text would be none of the loan's without it. */
+/** Returns the number if it alone ties the text to the loan. */
 async function writeIntoLog(
   ctx: MutationCtx,
   loan: Doc<"newLoans">,

@@ -31,8 +31,8 @@ export async function sendMail(ctx: MutationCtx, letter: Infer<typeof vLetter>):
 }
 
 /**
- * Something has changed for a letter that waits: whether it may leave is asked again. It is as good as new then. The web
- * service knows it by its `messageId`, should it just be taking it.
+ * Something has changed for a waiting letter: asks anew whether it may leave, as if it had just been written. If the
+ * web service is taking it at this moment, it recognises the letter by its `messageId`.
  */
 export async function askAgain(ctx: MutationCtx, messageId: Id<"emailMessages">): Promise<void> {
   const letter = await ctx.db

@@ -69,7 +69,7 @@ export async function takeInLetters(
   const letters: Doc<"emailMessages">[] = [];
   for (const { _id: threadId } of threads) {
     if (!(await threadItemOf(ctx, membershipId, threadId))) continue;
-    // Some have written for years: the loan gets to know when they last did, about each matter.
+    // Some people have written for years: the loan's log gets only their latest letter of each thread.
     const latest = await lettersOf(ctx, threadId)
       .filter((q) => q.eq(q.field("direction"), "inbound"))
       .first();

@@ -7,7 +7,9 @@ import type { Item } from "./conversations";
 
 type Thread = Doc<"emailThreads">;
 
-/** Whoever writes chooses a name, and could choose a borrower's: who stands on no loan is shown by address. */
+/**
+ * The sender chooses this name, and could choose a borrower's: people who are on no loan are shown by their address.
+ */
 export const shownSender = <Letter extends Pick<Thread["latestMessage"], "direction" | "from">>(
   { contactId }: Thread,
   letter: Letter,
@@ -133,7 +135,7 @@ export async function addLetter(
   const isLatest = !known || known.thread.timestamp <= timestamp;
   await ctx.db.patch(threadId, {
     ...(isLatest && { timestamp, latestMessage: letter }),
-    // A contact may have got a loan since. Who comes back with another one is written to about that under the same subjects.
+    // The contact may have got a loan since, or another one: letters about it go on under the same subjects.
     loanId: letter.direction === "outbound" ? (loanId ?? known?.thread.loanId) : (known?.thread.loanId ?? loanId),
   });
   const messageId = await ctx.db.insert("emailMessages", { threadId, timestamp, ...letter, ...details });

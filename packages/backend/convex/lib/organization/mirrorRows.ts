@@ -15,8 +15,8 @@ import { addStandardTemplates } from "../messages/standardTemplates";
 import { handOnTasksOf } from "../tasks";
 
 // The sign-in service owns people, organisations and memberships. Its rows arrive here as they are now, any number of
-// times; an absent row is gone there. It needn't know the pictures that are kept here. Names change on this side only, and
-// it hears of them a moment later: those that it tells count for whoever is new.
+// times; an absent row is gone there. It needn't know the pictures that are kept here. Names change on this side only,
+// and it hears of them a moment later: the names that it reports count for new people alone.
 
 interface UserRow {
   email: string;

@@ -12,7 +12,7 @@ const LONGEST_USE = 120 * 86_400_000;
 
 export const madeAt = ({ requestedAt, _creationTime }: CreditRequest): number => requestedAt ?? _creationTime;
 
-/** Whether lenders still take it. */
+/** Whether lenders still accept the report. */
 export const isCurrent = (report: CreditRequest, at: number): boolean => at - madeAt(report) <= LONGEST_USE;
 
 /** The newest report of each borrower that still counts; null for a borrower without one. */

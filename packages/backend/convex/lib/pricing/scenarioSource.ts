@@ -162,8 +162,8 @@ function currentIncomes(
 }
 
 /**
- * What else the property secures after closing, whoever pays for it: a refinance leaves junior liens in place, a second lien
- * leaves the first mortgage. A buyer's debts rest on other homes, but for what is borrowed together with the loan.
+ * What else the property secures after closing: a refinance leaves junior liens in place, a second lien leaves the
+ * first mortgage. A buyer's debts rest on other homes, but for what is borrowed together with the loan.
  */
 function liensOf(
   { subjectPropertyId }: Doc<"newLoans">,

@@ -22,7 +22,7 @@ export async function noteHandOver(ctx: MutationCtx, sent: Sent, error?: string)
   const { run, stepRun } = await findSender(ctx, sent);
   if (stepRun) await finishStep(ctx, stepRun._id, error === undefined ? { acceptedAt: Date.now() } : { error });
   if (!run || error === undefined) return;
-  // One that may have reached them already isn't offered to be sent again.
+  // An answer that may have reached the borrower already isn't offered as a draft.
   if (!stepRun) await answerInstead(ctx, run, error === MAY_HAVE_LEFT ? undefined : run.agentAnswer?.text);
   else if (error === MAY_HAVE_LEFT) await askWhetherToSend(ctx, run, sent);
 }

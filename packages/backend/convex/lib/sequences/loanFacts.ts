@@ -123,8 +123,9 @@ export async function officerFacts(
 const isTheirName = (id: string) => /^primaryBorrower\.\w+Name$/.test(id);
 
 /**
- * What a message may say by itself to whoever reads it at this number or address, and what of the loan only its officer may
- * tell them: a stranger who has filled in a form learns nothing new, and nobody reads an amount that was corrected long ago.
+ * What an automatic message may say to the person at this number or address, and what of the loan only its officer may
+ * tell them: a stranger who has filled in a form learns nothing new, and nobody reads an amount that was corrected long
+ * ago.
  */
 export async function loanFacts(
   ctx: QueryCtx,

@@ -19,7 +19,7 @@ export const creditRequestsOf = (ctx: QueryCtx, loanId: Id<"newLoans">): Promise
     .order("desc")
     .collect();
 
-/** Stands in the way of the next order: a second one may be a second inquiry on the borrower's credit. */
+/** Whether the order keeps members from placing another one: that may be a second inquiry on the borrower's credit. */
 export const isOpenOrder = ({ status, acknowledged }: Pick<CreditRequest, "status" | "acknowledged">) =>
   status === "pending" && !acknowledged;
 

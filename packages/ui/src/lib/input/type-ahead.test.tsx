@@ -31,7 +31,7 @@ it("gives a new record's first field what was typed before it came, and the page
   await expect.element(page.getByRole("textbox", { name: "First", exact: true })).toHaveValue("Matthew");
 });
 
-it("leaves the focus to whoever has gone elsewhere meanwhile, and keeps what was typed before", async () => {
+it("leaves the focus where the member has gone meanwhile, and keeps what was typed before", async () => {
   await render(<input aria-label="Note" />);
   const typed = typeAhead("First name");
   await userEvent.keyboard("Katherine");

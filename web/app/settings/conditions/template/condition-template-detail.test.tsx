@@ -134,7 +134,7 @@ test("a template whose steps form no flow says so, and can still be deleted", as
   await expect.element(page.getByText("Deleting template…")).toBeVisible();
 });
 
-test("whoever may not change templates reads them without being offered a change", async () => {
+test("a member who may not change templates reads them without being offered a change", async () => {
   const { sent } = await openTemplate(undefined, "org:processor");
   await userEvent.click(button("Manual Review required").or(button("Add step after route")).first());
   await expect.element(page.getByRole("menuitem", { name: "Manual Review" })).toHaveAttribute("aria-disabled", "true");
