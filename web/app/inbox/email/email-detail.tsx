@@ -135,7 +135,13 @@ function EmailMessages({ threadId, loanId }: { threadId: string; loanId: string 
             {direction === "inbound" && from.name && (
               <p className="text-xs wrap-anywhere text-muted-foreground">From: {from.address}</p>
             )}
-            <p className="text-xs wrap-anywhere text-muted-foreground">To: {to.map(mailboxName).join(", ")}</p>
+            {/* Some letters go to whole offices. */}
+            <p
+              className="line-clamp-4 text-xs wrap-anywhere text-muted-foreground"
+              title={to.map(mailboxName).join(", ")}
+            >
+              To: {to.map(mailboxName).join(", ")}
+            </p>
             <p className="pt-3 text-sm wrap-anywhere whitespace-pre-wrap select-text [unicode-bidi:plaintext]">
               {message}
             </p>
