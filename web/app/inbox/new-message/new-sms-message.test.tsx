@@ -165,7 +165,12 @@ test("a new message begins with nobody, and words come back for the one to whom 
   expect(page.getByRole("button", { name: /^Remove/ }).elements()).toEqual([]);
   await choose("Priscilla");
   expect(field.element().textContent.trim()).toBe("");
+  await userEvent.type(field, "H{Backspace}");
   await page.getByRole("button", { name: "Remove Priscilla" }).click();
   await choose("Anders");
   await expect.element(field).toHaveTextContent("Your approval is in");
+  await userEvent.type(field, "!");
+  await page.getByRole("button", { name: "Remove Anders" }).click();
+  await choose("Priscilla");
+  expect(field.element().textContent.trim()).toBe("");
 });

@@ -48,13 +48,16 @@ function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
   const [kept, setKept] = useDraft(subject, UNTOUCHED);
   const { idOf, forget } = useRequestIds(subject);
   const { draft } = kept;
+  const isEmpty = draft.body === "" && draft.attachments.length === 0;
+  /** Not so once kept words are changed: they remain with those for whom they were written. */
   const isTyped = useRef(false);
   return {
     draft,
     recipients: chosen,
     choose: (recipients: Recipient[]) => {
       // What the member has just typed is for the people that they choose now, what was kept is for those before.
-      if (isFree && isTyped.current && (draft.body || draft.attachments.length > 0)) {
+      isTyped.current &&= !isEmpty;
+      if (isFree && isTyped.current) {
         setKept(UNTOUCHED);
         storeDraft(subjectFor(recipients)).set(kept);
       }
@@ -64,7 +67,7 @@ function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
     /** The same words typed again are another message. */
     beginAnew: () => forget(),
     changeDraft: (change: (draft: ConversationDraft) => Partial<ConversationDraft>) => {
-      isTyped.current = true;
+      isTyped.current ||= isEmpty;
       setKept((current) => ({ draft: { ...current.draft, ...change(current.draft) } }));
     },
     clear: () => {
