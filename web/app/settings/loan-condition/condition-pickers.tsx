@@ -158,7 +158,8 @@ function OptionValue({
   const popup = (
     <SelectPopup alignItemWithTrigger={false}>
       {items.map((item) => (
-        <SelectItem key={item.value} value={item.value}>
+        // A state is also found by its two letters.
+        <SelectItem key={item.value} value={item.value} data-code={item.value.toLowerCase()}>
           {item.label}
         </SelectItem>
       ))}
