@@ -1,6 +1,7 @@
 import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { toastManager } from "@velto/ui/components/toast";
+import { convex } from "./backend-client";
 import { readableError } from "./readable-error";
 import { sendEdit, baseOfDeletion, baseValuesOf } from "./send-edit";
 import { forgetRetries } from "./show-failure";
@@ -36,6 +37,15 @@ test.each([
   const own = { fields: { ...edit, ...edit.update, email: null }, newer: "replace" };
   expect(sent.slice(2)).toEqual(notice ? [{ ...edit, seen: own }] : []);
   told.mockRestore();
+});
+
+test("a switch is pressed after all that its member has seen, however slow the clock is", async () => {
+  const shown = vi.spyOn(convex, "changesUntil").mockReturnValue(300_000);
+  const edit = { enabled: true };
+  const send = vi.fn(async () => undefined);
+  await sendEdit(send, edit, baseValuesOf({ enabled: false }, edit));
+  expect(send).toHaveBeenCalledWith({ ...edit, seen: { fields: { enabled: false }, at: 300_000 } });
+  shown.mockRestore();
 });
 
 test("the same field of two records is told for each, and once for all its letters", async () => {

@@ -10,6 +10,8 @@ export interface BaseValues {
   fields: Record<string, unknown>;
   at: number;
   connection: number;
+  /** For switches: `at`, but later than all changes that the member saw, however slow this computer's clock is. */
+  pressedAt?: number;
 }
 
 const isPlain = (value: unknown): value is Record<string, unknown> =>
@@ -41,6 +43,7 @@ const baseOf = (fields: BaseValues["fields"]): BaseValues => ({
   fields,
   at: isOvertaken() ? 0 : Date.now(),
   connection: convex.connectionState().connectionCount,
+  pressedAt: isOvertaken() ? 0 : Math.max(Date.now(), convex.changesUntil()),
 });
 
 /**
@@ -70,7 +73,7 @@ export async function sendEdit<Args extends object, Result>(
   if (!base) return send(args);
   const { fields } = base;
   // Of two presses of a switch the later one holds, whichever arrives first.
-  const pressed = isPress(args) && { at: base.at };
+  const pressed = isPress(args) && { at: base.pressedAt ?? base.at };
   try {
     return await send({ ...args, seen: { fields, ...pressed } }).finally(() => (editedAt = Date.now()));
   } catch (error) {
