@@ -50,7 +50,16 @@ export async function loanById(ctx: CallerCtx, id: string): Promise<Doc<"newLoan
 /** A loan as screens receive it. */
 export function loanRecord(loan: Doc<"newLoans">) {
   return {
-    ...without(loan, "searchText", "ariveExport", "ariveExportId", "exportedTo", "exportDoubts"),
+    ...without(
+      loan,
+      "searchText",
+      "formerPeople",
+      "taxedHouse",
+      "ariveExport",
+      "ariveExportId",
+      "exportedTo",
+      "exportDoubts",
+    ),
     identifier: formatLoanKey(loan),
   };
 }
