@@ -202,7 +202,7 @@ export const messagingTables = {
     contactId: v.optional(v.id("contacts")),
     /** An unknown sender's address in small letters, by which the thread is found. */
     strangerAddress: v.optional(v.string()),
-    /** Whose letters they were until the address was corrected: one that is put back finds them again. */
+    /** The contact whose letters these were until the address was corrected: once it is put back, they return. */
     correctedFrom: v.optional(v.object({ contactId: v.id("contacts"), loanId: v.optional(vLoanId) })),
     loanId: v.optional(vLoanId),
   })

@@ -33,7 +33,7 @@ function reportedTwins<Row extends Debt, Home extends House>(
   { houses, subjectPropertyId, purpose }: Loan<Home>,
 ): Map<Row, Row> {
   const owned = houses.filter(({ _id }) => purpose?.kind === "refinance" || _id !== subjectPropertyId);
-  // Who lets a house lives in another one, which may have the reported mortgage.
+  // Borrowers who let their only listed house live in another one, which may have the reported mortgage.
   const onlyHome = owned.length === 1 && !isLet(owned[0]!) ? owned[0]!._id : undefined;
   const homeOf = ({ propertyId = onlyHome }: Row) => propertyId;
   const mortgages = debts.filter(
