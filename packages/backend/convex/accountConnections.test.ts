@@ -271,6 +271,23 @@ test.each([
   expect([await inbox(), await meetings()]).toEqual([[], []]);
 });
 
+test("an appointment with a borrower of the member's other company belongs to the loan there, until it is canceled", async () => {
+  const { backend, company, report } = await open();
+  const past = await company.addLoan({ officer: "Nora" });
+  await backend.run((ctx) => ctx.db.patch(past._id, { stage: "postClosing", state: "completed" }));
+  const second = await addOrganization(backend, "two", { Nora: "admin" });
+  const { _id: loanId } = await second.addLoan({ officer: "Nora" });
+  const next = async () => (await backend.run((ctx) => ctx.db.get(loanId)))?.nextAppointmentAt;
+  const withAda = { ...event, attendees: [{ email: letter.from.address }] };
+  await report({ event: withAda, timeZone });
+  expect(await next()).toBe(Date.parse(event.start.date_time));
+  await report({ event: { ...withAda, is_cancelled: true }, timeZone });
+  expect(await next()).toBeUndefined();
+  await report({ event: { ...event, id: "private", title: "Dentist" }, timeZone });
+  const list = { nowDate: NOW, tab: "upcoming", paginationOpts: { cursor: null, numItems: 20 } } as const;
+  expect((await second.as("Nora").query(api.calendarEvents.listMine, list)).page).toHaveLength(1);
+});
+
 test("an appointment goes into the connected account, and stands once when the calendar tells of it first", async () => {
   const { backend, company, accountId, report, meetings } = await open();
   const asked: unknown[] = [];

@@ -17,7 +17,7 @@ import { findId, findOwnRow, without } from "./lib/rows";
 import { accountGateway, vAccountState, vArrivedEvent, vArrivedLetter } from "./partners/accounts";
 import { isSandbox } from "./partners/sandbox";
 import { isSigned } from "./partners/signedReport";
-import { receiveEvent } from "./lib/receiveEvent";
+import { receiveEverywhere } from "./lib/receiveEvent";
 
 /** A member who hasn't signed in after this time has closed the browser. */
 const LONGEST_SIGN_IN = 15 * 60_000;
@@ -166,7 +166,7 @@ export const takeEvent = internalMutation({
   args: vArrivedEvent.fields,
   handler: async (ctx, { accountId, ...arrived }) => {
     const reported = await findReported(ctx, accountId);
-    if (reported) await receiveEvent(ctx, reported.owner, { ...arrived, connectionId: reported.account._id });
+    if (reported) await receiveEverywhere(ctx, reported.owner, { ...arrived, connectionId: reported.account._id });
   },
 });
 
@@ -210,7 +210,7 @@ export const catchUp = internalMutation({
       const isDeleted = row.connectionId === accountId && lastSyncedAt < at && listed && !listed.includes(event.id);
       if (syncState === "failed") await startSync(ctx, _id, timeZone);
       else if (isDeleted && event.calendar_id !== "local")
-        await receiveEvent(ctx, owner, {
+        await receiveEverywhere(ctx, owner, {
           event: { ...event, is_cancelled: true, updated_at: new Date().toISOString() },
           timeZone,
         });
