@@ -78,17 +78,21 @@ export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permi
 }
 
 /**
- * When the model or the officer will have read what the borrowers have answered, which may be a refusal: "Ruth died on
- * Sunday" comes from her husband. An agent of theirs is on many loans, and holds back only what is for themselves.
+ * When the model or the officer will have read what a borrower has answered, which may be a refusal, or what another
+ * borrower has said on this loan: "Ruth died on Sunday" comes from her husband.
  */
 async function allUnderstoodBy(
   ctx: QueryCtx,
   loanId: Loan["_id"],
   medium: Contact["medium"],
-  reader?: Doc<"loanPeople">,
+  reader: Doc<"loanPeople"> | undefined,
 ): Promise<number> {
-  const people = (await peopleOf(ctx, loanId)).filter(({ _id, borrower }) => borrower || _id === reader?._id);
-  return Math.max(0, ...(await Promise.all(people.map((person) => understoodBy(ctx, person, medium)))));
+  const others = (await peopleOf(ctx, loanId)).filter(({ _id, borrower }) => borrower && _id !== reader?._id);
+  const times = await Promise.all([
+    reader ? understoodBy(ctx, reader, medium) : 0,
+    ...others.map((other) => understoodBy(ctx, other, medium, loanId)),
+  ]);
+  return Math.max(...times);
 }
 
 /** Nobody calls a colleague's lead, or one from a state in which they have no license. */
@@ -193,5 +197,6 @@ export async function mayDial(ctx: QueryCtx, dial: Doc<"pendingDials">, by?: Cal
 /** Whether a reply that hasn't been understood yet keeps back what a run sends next. */
 export async function waitsForReply(ctx: QueryCtx, run: Run): Promise<boolean> {
   const next = run.plannedSteps[run.nextIndex];
-  return next !== undefined && (await allUnderstoodBy(ctx, run.loanId, next.type)) > 0;
+  const borrower = await primaryBorrowerOf(ctx, run.loanId);
+  return next !== undefined && (await allUnderstoodBy(ctx, run.loanId, next.type, borrower)) > 0;
 }

@@ -100,13 +100,23 @@ export async function openRepliesAt(
 /**
  * When to ask again whether a message may leave to a borrower whose last words haven't been understood; else 0. A
  * member may end the task about it at any time. After an absence, replies become known late.
+ *
+ * What they have said on the loan `othersOn` holds back what is for its other borrowers. Where no model has read it, it
+ * doesn't: most of that is like "I have signed."
  */
-export async function understoodBy(ctx: QueryCtx, person: Person, medium: Automatic): Promise<number> {
+export async function understoodBy(
+  ctx: QueryCtx,
+  person: Person,
+  medium: Automatic,
+  othersOn?: Id<"newLoans">,
+): Promise<number> {
   const ways = (await ownWays(ctx, person)).flat();
   const open = await Promise.all(ways.map((way) => openRepliesAt(ctx, person.orgId, way, medium)));
   const next = ({ taskId, dueAt = 0 }: Doc<"unreadReplies">) =>
     taskId ? Date.now() + 10 * MINUTE : Math.max(dueAt, Date.now() + MINUTE);
-  return Math.max(0, ...open.flat().map(next));
+  const holds = ({ loanId, taskId, dueAt }: Doc<"unreadReplies">) =>
+    !othersOn || (loanId === othersOn && !(taskId && dueAt));
+  return Math.max(0, ...open.flat().filter(holds).map(next));
 }
 
 /** What keeps a step of a sequence, or an answer of the agent, from leaving that way. */
