@@ -1,3 +1,4 @@
+import { isRecord } from "@velto/utils/is-record";
 import { dollarText } from "@velto/utils/money";
 import { sameValue } from "@velto/utils/same-value";
 import { titleWords } from "@velto/utils/title";
@@ -12,9 +13,6 @@ const UNTOLD = new RegExp(`(ids?|key)$|${SECRET.source}`, "i");
 
 /** What is picked from a list is stored as one word, as in "SavingsAccount". */
 const PICKED = /type$/i;
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 function valuesOf(changed: object, seen: Fields): string[] {
   return Object.entries(changed).flatMap(([name, value]): string[] => {

@@ -1,5 +1,6 @@
 import { toastManager } from "@velto/ui/components/toast";
 import { newerValueCameAt } from "@velto/ui/lib/input/edited-meanwhile";
+import { isRecord } from "@velto/utils/is-record";
 import { sameValue } from "@velto/utils/same-value";
 import { convex } from "./backend-client";
 import { BackendError, isRefusal } from "./readable-error";
@@ -14,12 +15,9 @@ export interface BaseValues {
   pressedAt?: number;
 }
 
-const isPlain = (value: unknown): value is Record<string, unknown> =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
-
 /** Functions take changed fields as arguments of their own or in objects such as `update`. */
 const changedFields = (args: object): Record<string, unknown> =>
-  Object.assign({}, args, ...Object.values(args).filter(isPlain)) as Record<string, unknown>;
+  Object.assign({}, args, ...Object.values(args).filter(isRecord)) as Record<string, unknown>;
 
 /** Changes that follow from the member's own edit arrive within this time. */
 const OWN_EFFECTS = 5000;
@@ -29,7 +27,7 @@ let editedAt = -Infinity;
 const isOvertaken = () => (newerValueCameAt() ?? -Infinity) > editedAt + OWN_EFFECTS;
 
 const isPress = (args: object): boolean =>
-  Object.values(args).some((value) => typeof value === "boolean" || (isPlain(value) && isPress(value)));
+  Object.values(args).some((value) => typeof value === "boolean" || (isRecord(value) && isPress(value)));
 
 /** The present values of the fields that an edit changes, or nothing where the member saw older ones. */
 export function baseValuesOf(record: object | null | undefined, args: object): BaseValues | undefined {

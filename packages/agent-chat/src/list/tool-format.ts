@@ -1,11 +1,7 @@
+import { isRecord } from "@velto/utils/is-record";
 import { type AgentToolPart, type AgentToolState } from "../messages";
 
 export type ToolStatus = "running" | "completed" | "denied" | "error";
-
-type Values = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is Values =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 
 /** The first of these fields that holds words. */
 export function readString(source: unknown, keys: readonly string[]): string | undefined {

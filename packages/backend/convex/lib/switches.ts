@@ -1,3 +1,4 @@
+import { isRecord } from "@velto/utils/is-record";
 import { titleWords } from "@velto/utils/title";
 import { ConvexError } from "convex/values";
 import type { MemberMutationCtx } from "./functions";
@@ -11,17 +12,15 @@ interface Press {
   stored: unknown;
 }
 
-const isPlain = (value: unknown): value is Fields =>
-  typeof value === "object" && value !== null && !Array.isArray(value);
 const placeOf = (part: string, name: string): string => (part ? `${part}.${name}` : name);
 
 const valueAt = (fields: Fields, place: string): unknown =>
-  place.split(".").reduce<unknown>((value, name) => (isPlain(value) ? value[name] : undefined), fields);
+  place.split(".").reduce<unknown>((value, name) => (isRecord(value) ? value[name] : undefined), fields);
 
 function pressesIn(change: object, stored: Fields, part = ""): Press[] {
   return Object.entries(change).flatMap(([name, wanted]: [string, unknown]) => {
     const field = placeOf(part, name);
-    if (isPlain(wanted)) return pressesIn(wanted, (stored[name] ?? {}) as Fields, field);
+    if (isRecord(wanted)) return pressesIn(wanted, (stored[name] ?? {}) as Fields, field);
     return typeof wanted === "boolean" ? [{ field, wanted, stored: stored[name] }] : [];
   });
 }
@@ -31,7 +30,7 @@ const withoutFields = (change: object, omitted: ReadonlySet<string>, part = ""):
     Object.entries(change).flatMap(([name, value]: [string, unknown]) => {
       const field = placeOf(part, name);
       if (omitted.has(field)) return [];
-      return [[name, isPlain(value) ? withoutFields(value, omitted, field) : value]];
+      return [[name, isRecord(value) ? withoutFields(value, omitted, field) : value]];
     }),
   );
 

@@ -1,4 +1,5 @@
 import type { AgentToolPart } from "@velto/agent-chat/messages";
+import { isRecord } from "@velto/utils/is-record";
 
 export type ChatToolStatus = "running" | "completed" | "failed" | "denied" | "approval";
 
@@ -115,8 +116,7 @@ function nameOf({ toolMetadata, toolName }: AgentToolPart): string {
   return name === "ryn:load-skill" ? "load_skill" : name;
 }
 
-const recordOf = (value: unknown): Values =>
-  typeof value === "object" && value !== null && !Array.isArray(value) ? (value as Values) : {};
+const recordOf = (value: unknown): Values => (isRecord(value) ? value : {});
 
 function inputOf({ state, input, inputText = "" }: AgentToolPart): Values {
   if (state !== "input-streaming") return recordOf(input);
