@@ -85,8 +85,8 @@ function DialerRow({ view, task, isHere }: DialerRowProps) {
       return (
         <DialerButton
           icon={<Play16 />}
-          title={isAsked ? "Still there?" : "Start Dialer"}
-          description={isAsked && "Click to go on dialing"}
+          title={isAsked && isHere ? "Still there?" : "Start Dialer"}
+          description={isAsked && isHere && "Click to go on dialing"}
           onClick={firstClick(start)}
         />
       );

@@ -11,6 +11,7 @@ import type { Icon } from "@velto/ui/components/icons/create-icon";
 import { SidebarMenuItem } from "@velto/ui/components/sidebar";
 import { toastManager } from "@velto/ui/components/toast";
 import { useTheme } from "next-themes";
+import { pauseDialer } from "@/app/calls/entry/pause-dialer";
 import { DialogLoading } from "@/app/frame/dialogs/dialog-loading";
 import { globalDialog } from "@/app/frame/dialogs/global-dialog";
 import { authClient } from "@/lib/auth/auth-client";
@@ -24,6 +25,7 @@ import { memberName } from "@/lib/names/member-name";
 import { useMemberNames } from "@/lib/names/use-member-names";
 import { RailButton } from "./rail-button";
 import { type MenuNode, ResponsiveMenu } from "./responsive-menu";
+import { soon } from "./switch-organization";
 
 const THEMES: Record<string, { label: string; icon: Icon }> = {
   system: { label: "System", icon: Macbook16 },
@@ -65,6 +67,8 @@ async function signOut() {
       actionProps,
     });
   }
+  // Their other computer would go on showing that the dialer is on, while nobody calls.
+  await soon(pauseDialer()).catch(() => undefined);
   await authClient.signOut();
 }
 

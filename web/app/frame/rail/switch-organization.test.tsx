@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { thisComputer } from "@/app/calls/dialer/this-computer";
 import { convex } from "@/lib/data/backend-client";
 import { delayLeaving, holdSession } from "@/lib/data/save-before-leaving";
 import { desktop } from "@/lib/desktop";
@@ -15,6 +16,18 @@ test("a member on a call stays with their organisation", async () => {
   await expect(switchOrganization("o1")).rejects.toThrow("You're on a call, and it would end.");
   release();
   expect(asked).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["here", thisComputer, 1],
+  ["at the member's other computer", "office", 0],
+])("a change pauses a dialer that was started %s: %s", async (_, computer, pauses) => {
+  vi.spyOn(convex, "connectionState").mockReturnValue({ ...convex.connectionState(), hasInflightRequests: false });
+  vi.spyOn(convex, "query").mockResolvedValue({ dialerState: { enabled: true, computer } });
+  const pause = vi.spyOn(convex, "mutation").mockResolvedValue(null);
+  vi.spyOn(desktop, "authRequest").mockResolvedValue({ status: 200, body: '{"token":"t"}' });
+  await switchOrganization("o2");
+  expect(pause).toHaveBeenCalledTimes(pauses);
 });
 
 test("a change that nobody answers fails within seconds, and the member stays when it comes after all", async () => {

@@ -1,7 +1,6 @@
-import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
+import { pauseDialer } from "@/app/calls/entry/pause-dialer";
 import { authClient } from "@/lib/auth/auth-client";
-import { convex } from "@/lib/data/backend-client";
 import { waitForSaves, waitForSavesAndCalls } from "@/lib/data/save-before-leaving";
 import { forgetListSelections } from "../inspector/list-selection-cookies";
 
@@ -45,18 +44,12 @@ export async function switchOrganization(organizationId: string): Promise<void> 
 }
 
 /** Without a connection the backend's client waits as long as that lasts, and the change would come unexpectedly. */
-function soon<Answer>(answer: Promise<Answer>): Promise<Answer> {
+export function soon<Answer>(answer: Promise<Answer>): Promise<Answer> {
   const late = new Error("Velto can't be reached. Check your connection and try again.");
   return new Promise((resolve, reject) => {
     const timer = setTimeout(() => reject(late), LONGEST_WAIT);
     answer.then(resolve, reject).finally(() => clearTimeout(timer));
   });
-}
-
-/** A member who switches back to a company only to look something up doesn't mean to go on dialing. */
-async function pauseDialer(): Promise<void> {
-  const { dialerState } = await convex.query(api.dialer.getDialerState, {});
-  if (dialerState?.enabled) await convex.mutation(api.dialer.setDialerEnabled, { enabled: false });
 }
 
 export function showSwitchFailure(error: unknown): void {
