@@ -3,13 +3,18 @@ import { api, internal } from "./_generated/api";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 
 let orders: Map<string, string>;
+let letters: Set<string>;
 
 beforeEach(() => {
   vi.useFakeTimers();
   orders = new Map();
+  letters = new Set();
   vi.stubEnv("EXCHANGE_URL", "http://exchange");
+  vi.stubEnv("VELTO_WEB_ORIGIN", "http://web");
+  vi.stubEnv("VELTO_ADMIN_KEY", "key");
   vi.stubGlobal("fetch", async (_url: string, { body }: { body: string }) => {
-    const { type, id, item } = JSON.parse(body) as { type: string; id: string; item: string };
+    const { type, id, item, subject } = JSON.parse(body) as Record<"type" | "id" | "item" | "subject", string>;
+    if (subject) letters.add(subject);
     if (type === "order") orders.set(id, item);
     if (type === "giveBack") orders.delete(id);
     return Response.json({});
@@ -157,6 +162,8 @@ test("a failed step is tried again without paying twice; an aged quote is asked 
     status: "failed",
     details: [{ label: "Reason" }],
   });
+  expect([...letters]).toEqual(["Your company's phone setup has stopped"]);
+  expect(await nora.query(api.telephonyConfigs.get, {})).toMatchObject({ needsCorrection: false, hasStopped: true });
   const paid = orders.size;
   const { telephonyConfigId, workflowId } = await ids();
   await nora.mutation(api.onboardTelephony.retry, { telephonyConfigId });

@@ -12,6 +12,7 @@ import {
   continueOnboarding,
   scheduleWork,
   setUpNumbers,
+  tellOfFailure,
   tellOfRefusal,
 } from "./lib/calls/onboarding";
 import { isInReview, nextOf, untilReviewed, type Work } from "./lib/calls/onboardingPlan";
@@ -172,7 +173,10 @@ export const storeResult = internalMutation({
     );
     await ctx.db.patch(runId, { ...changes, steps, work: undefined });
     if (state === "done") return continueOnboarding(ctx, runId);
-    if (state === "failed") return ctx.db.patch(runId, { status: "failed" });
+    if (state === "failed") {
+      await ctx.db.patch(runId, { status: "failed" });
+      return tellOfFailure(ctx, run, details?.[0]?.value);
+    }
     return askAnew(ctx, run);
   },
 });

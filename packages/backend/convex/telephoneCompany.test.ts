@@ -109,7 +109,9 @@ test("from the business to its first text, with everything refused once that can
   };
   const description = "The website can't be reached.";
   Object.assign(row(campaigns[0]!), { campaign_status: "FAILED", errors: [{ error_code: 30_891, description }] });
-  expect(await review()).toEqual([expect.stringMatching(`^Carriers refuse your company's texts\n.*${description}`)]);
+  expect(await review()).toEqual([
+    expect.stringMatching(`^Carriers refuse your company's texts\n.*${description}[^]*This is about Company one.`),
+  ]);
   expect(await status()).toMatchObject({
     registrations: { campaign: { issues: [{ code: 30_891, message: description }] } },
   });

@@ -18,6 +18,7 @@ export const get = memberQuery({
         .withIndex("by_workflowId", (q) => q.eq("workflowId", workflowId))
         .unique());
     const needsCorrection = Boolean(run && run.pendingInput?.correction);
-    return config && { _id: config._id, workflowId, needsCorrection };
+    const hasStopped = Boolean(run && run.status === "failed" && !needsCorrection);
+    return config && { _id: config._id, workflowId, needsCorrection, hasStopped };
   },
 });

@@ -125,22 +125,22 @@ function holderOf({ assignment, assigneeName, assigneeEmail }: TelephonyNumber):
   return assigneeName ?? assigneeEmail ?? "Member Unavailable";
 }
 
-/** Carriers have refused the company's texts: nothing is pending until an administrator corrects its details. */
-const Correction = () => (
+/** Carriers have refused the company's texts, or a step has failed: nothing is pending until an administrator acts. */
+const SetUpLink = ({ children }: { children: string }) => (
   <Link href="/onboard-phone-system" className="font-medium text-destructive-foreground underline underline-offset-4">
-    Correct Business Details
+    {children}
   </Link>
 );
 
 function Readiness({ number, canManage }: { number: TelephonyNumber; canManage: boolean }) {
   const { enabled, smsReady, voiceReady, numberType } = number;
-  const needsCorrection = useQuery(api.telephonyConfigs.get, {})?.needsCorrection;
+  const { needsCorrection, hasStopped } = useQuery(api.telephonyConfigs.get, {}) ?? {};
   if (!enabled) return "Disabled";
   const isPending = !smsReady && numberType !== "tollFree";
   return (
     <>
-      {isPending && needsCorrection && canManage ? (
-        <Correction />
+      {isPending && (needsCorrection || hasStopped) && canManage ? (
+        <SetUpLink>{needsCorrection ? "Correct Business Details" : "Setup Needs Attention"}</SetUpLink>
       ) : (
         (smsReady && "SMS Ready") || (isPending ? "SMS Pending" : "Calls Only")
       )}

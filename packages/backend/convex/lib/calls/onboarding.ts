@@ -74,6 +74,16 @@ export async function tellOfRefusal(ctx: MutationCtx, runId: Id<"onboardingRuns"
   });
 }
 
+/** What follows the brand's review begins days later, when nobody looks at it either. */
+export async function tellOfFailure(ctx: MutationCtx, { orgId, registrations, work }: Run, reason = ""): Promise<void> {
+  if (!registrations["brand"] || !work) return;
+  await writeToAdministrators(ctx, orgId, {
+    about: `stopped-setup-${work.stepId}`,
+    subject: "Your company's phone setup has stopped",
+    text: `${reason}\n\nNo texts leave until the failed step is tried again: Settings, Phone Numbers, Phone Setup.\n`,
+  });
+}
+
 /** Numbers that waited for a campaign may text now. */
 export async function setUpNumbers(ctx: MutationCtx, orgId: Id<"organizations">): Promise<void> {
   for (const type of ["personal", "system"] as const) {

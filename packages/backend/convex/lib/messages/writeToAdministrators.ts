@@ -15,6 +15,8 @@ export async function writeToAdministrators(
   orgId: Id<"organizations">,
   { about, subject, text }: Letter,
 ): Promise<void> {
+  // Some administrators see to several companies.
+  const whole = `${text}\nThis is about ${(await ctx.db.get(orgId))?.name}.\n`;
   for (const role of ["owner", "admin"] as const) {
     const members = await ctx.db
       .query("organizationMemberships")
@@ -22,7 +24,7 @@ export async function writeToAdministrators(
       .take(20);
     for (const { userId } of members) {
       const user = await ctx.db.get(userId);
-      if (user?.email) await sendMail(ctx, { messageId: `${about}-${userId}`, to: user.email, subject, text });
+      if (user?.email) await sendMail(ctx, { messageId: `${about}-${userId}`, to: user.email, subject, text: whole });
     }
   }
 }
