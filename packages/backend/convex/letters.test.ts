@@ -175,6 +175,28 @@ test("a borrower's letters stay with the loan when they have another address fro
   expect(await one.log("Hannah")).toEqual(log);
 });
 
+test("a friend who was entered as a borrower by mistake takes along what they signed", async () => {
+  const { backend, first, loans, one } = await open();
+  const caleb = first.as("Caleb");
+  const jo = { firstName: "Jo", lastName: "Marlowe", email: "jo@home.example" };
+  const enter = async () => {
+    const { identifier: loanKey } = loans.one;
+    const person = { firstName: jo.firstName, lastName: jo.lastName };
+    const { personId } = await caleb.mutation(api.loanPeople.insert, { loanKey, person });
+    await caleb.mutation(api.loanPeople.update, { personId, update: { email: jo.email } });
+    await one.receive("Caleb", "I want a divorce.", { from: jo.email, senderName: "Jo Marlowe", subject: "Us" });
+    expect(await one.log("Hannah")).toContain("sent an email: I want a divorce.");
+    return personId;
+  };
+  await caleb.mutation(api.loanPeople.remove, { personId: await enter() });
+  expect(await one.log("Hannah")).toEqual([]);
+  const personId = await enter();
+  for (const update of [{ firstName: "Ben" }, { lastName: "Thornquist" }, { email: "ben@example.com" }])
+    await caleb.mutation(api.loanPeople.update, { personId, update });
+  expect(await one.log("Hannah")).toEqual([]);
+  expect(await backend.run((ctx) => ctx.db.query("emailThreads").first())).toMatchObject({ strangerAddress: jo.email });
+});
+
 test("a loan for somebody who has written for years learns when they last did", async () => {
   const { backend, first, one } = await open();
   const from = "fay@example.com";

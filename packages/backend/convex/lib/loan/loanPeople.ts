@@ -34,13 +34,21 @@ export async function isTalkedWithBefore(ctx: QueryCtx, loanId: Id<"newLoans">, 
   return first?.isPrivate === true;
 }
 
+const FEW = 5;
+
 /** Whether a number or address that has been replaced was the borrower's own, and no slip. */
 export async function wasTheirs(ctx: QueryCtx, loanId: Id<"newLoans">, way: string): Promise<boolean> {
   const first = await broughtBy(ctx, loanId, way).first();
   if (!first) return false;
   if (!first.correctedAt && Date.now() - first._creationTime >= LONGEST_SLIP) return true;
-  const isSigned = broughtBy(ctx, loanId, way).filter((q) => q.eq(q.field("isSigned"), true));
-  return (await isSigned.first()) !== null;
+  const signed = broughtBy(ctx, loanId, way).filter((q) => q.eq(q.field("isSigned"), true));
+  const people = await peopleOf(ctx, loanId);
+  for (const { entities } of await signed.take(FEW)) {
+    const letter = entities[0]?.kind === "email" ? await ctx.db.get(entities[0].messageId) : null;
+    // A friend may have been entered by name, and removed or replaced since.
+    if (letter && people.some(({ fullName }) => isSameName(fullName, letter.from.name))) return true;
+  }
+  return false;
 }
 
 /** The numbers and addresses that stand on the loan. */
