@@ -159,4 +159,11 @@ test("a window that opens while the service is away goes by its last answers, as
   await authRequest({ path: "/api/auth/get-session", method: "GET" });
   status = 0;
   expect(await read(), "the session has ended").toEqual(["Error: Away", "Error: Away"]);
+
+  status = 200;
+  answers["/api/auth/get-session"] = { user: { id: "u1" } };
+  cookie = "";
+  await read();
+  status = 0;
+  expect(await read(), "the answers came after a sign-out").toEqual(["Error: Away", "Error: Away"]);
 });

@@ -81,7 +81,9 @@ export function makeRequests({
       if (hasEnded || (request.method !== "GET" && status < 400)) refresh();
       const answer = { status, body: redactAuthResponseBody(pathname, body) };
       if (hasEnded) lastAnswers.clear();
-      else if (request.method === "GET" && status === 200) lastAnswers.keep(pathname, answer.body);
+      // An answer may come after the member has signed out.
+      else if (request.method === "GET" && status === 200 && (await cookie()) !== "")
+        lastAnswers.keep(pathname, answer.body);
       return answer;
     },
 
