@@ -351,9 +351,9 @@ test("a colleague whom a call was to be handed to has missed it, unless they dec
       voiceCallId: id,
       participants: [{ requestId, target: { membershipId: members.Priya! } }],
     });
-  const missed = async () => {
+  const missed = async (who = "Priya") => {
     const { page } = await company
-      .as("Priya")
+      .as(who)
       .query(api.notificationEvents.list, { paginationOpts: { cursor: null, numItems: 5 } });
     return page.map(({ payload, count }) => [payload, count]);
   };
@@ -374,6 +374,9 @@ test("a colleague whom a call was to be handed to has missed it, unless they dec
   expect([await status(), await missed()]).toEqual(["connected", [[name, 1]]]);
   await change(id, "invite:r3", { status: "failed", outcome: "no_answer", failureReason: "No Answer" });
   expect([await status(), await missed()]).toEqual(["completed", [[name, 2]]]);
+  expect(await missed("Nora")).toEqual([
+    [expect.objectContaining({ displayName: "Ada Thornquist", from: BORROWER }), 1],
+  ]);
 });
 
 /** A telephone sound file in which each second has a number of its own. */

@@ -6,7 +6,7 @@ import { internal } from "./_generated/api";
 import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { endDialOf, endTalk } from "./lib/calls/dials";
-import { settleMissed, tellInvited, tellOfMissed } from "./lib/calls/missedCall";
+import { settleMissed, tellInvited, tellOfMissed, tellOfVainWait } from "./lib/calls/missedCall";
 import { noteCall } from "./lib/calls/noteCall";
 import { isForRecord, isOverWithout, outcomeOf } from "./lib/calls/outcome";
 import { addParticipants, participantByLabel, callParticipantsOf } from "./lib/calls/participants";
@@ -159,8 +159,10 @@ export const participantChanged = internalMutation({
       const isOver = isOverWithout(call, label, others);
       const hasAll = isOver && isWhollyTheirs(call, participant.membershipId);
       if (left && !hasAll) await keepPart(ctx, call, participant, at);
-      if (isOver) await endCall(ctx, call, outcome ?? "completed", at);
-      else {
+      if (isOver) {
+        await endCall(ctx, call, outcome ?? "completed", at);
+        if (call.isInParts && !left) await tellOfVainWait(ctx, call, await loanOnCall(ctx, call));
+      } else {
         if (participant.membershipId === call.membershipId) await leaveToColleague(ctx, call, others);
         await settleRecording(ctx, call._id, at);
       }
