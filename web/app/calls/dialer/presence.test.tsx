@@ -11,9 +11,12 @@ function pass(minutes: number, everyMinute?: () => void): void {
   }
 }
 
-test("a talk isn't an absence, and an absence outlives the first touch", () => {
-  noteUse();
-  expect(isAway(), "in a program that has just been opened").toBe(true);
+test("a talk isn't an absence, and an absence outlives the first touch", async () => {
+  // Files share a page, and with it what the module remembers.
+  const address = new URL("./presence.ts?opened", import.meta.url).href;
+  const opened = (await import(/* @vite-ignore */ address)) as { noteUse: typeof noteUse; isAway: typeof isAway };
+  opened.noteUse();
+  expect(opened.isAway(), "in a program that has just been opened").toBe(true);
   comeBack();
   pass(40, noteMinuteOfTalk);
   pass(9);
