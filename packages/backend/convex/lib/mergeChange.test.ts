@@ -99,14 +99,14 @@ test.each<[string, object, object, Seen | undefined, object]>([
   ],
   [
     "in the words of their fields",
-    { birthDate: "1971-01-15", isVerified: true },
-    { birthDate: "1992-05-12", isVerified: false },
-    { fields: { birthDate: null, isVerified: null } },
+    { birthDate: "1971-01-15", isVerified: true, state: "tx" },
+    { birthDate: "1992-05-12", isVerified: false, state: "nc" },
+    { fields: { birthDate: null, isVerified: null, state: null } },
     {
       code: "newer",
       message:
-        "LAK-029: Birth Date was changed to 01/15/1971 meanwhile. You entered 05/12/1992. Is Verified was changed to yes meanwhile. You entered no.",
-      fields: ["birthDate", "isVerified"],
+        "LAK-029: Birth Date was changed to 01/15/1971 meanwhile. You entered 05/12/1992. Is Verified was changed to yes meanwhile. You entered no. State was changed to Texas meanwhile. You entered North Carolina.",
+      fields: ["birthDate", "isVerified", "state"],
     },
   ],
   [

@@ -1,3 +1,4 @@
+import { stateNames } from "@velto/definitions/us-states";
 import { dollarText } from "@velto/utils/money";
 import { sameValue } from "@velto/utils/same-value";
 import { present } from "@velto/utils/present";
@@ -53,9 +54,12 @@ const trimmed = (value: unknown) => (typeof value === "string" ? value.trim() : 
 /** Fields that save during typing also send the blank between two words, and many texts are stored without it. */
 const isUnchanged = (stored: unknown, seen: unknown) => isSame(trimmed(stored), trimmed(seen));
 
+const STATE_NAMES: Partial<Record<string, string>> = stateNames;
+
 /** A value as its field shows it. */
-function shownWords(value: unknown): string {
+function shownWords(field: string, value: unknown): string {
   if (typeof value === "boolean") return value ? "yes" : "no";
+  if (/^state(Code)?$/.test(field)) return STATE_NAMES[String(value)] ?? wordsOf(value);
   return wordsOf(value);
 }
 
@@ -75,7 +79,7 @@ function told(field: string, fields: Fields, tell: Merging["tell"]): { name: str
   const { name, value } = tell?.(field, fields) ?? {};
   const isCents = field.endsWith("Cents");
   const plain = fields[field];
-  const words = isCents && typeof plain === "number" ? dollarText(plain / 100) : shownWords(plain);
+  const words = isCents && typeof plain === "number" ? dollarText(plain / 100) : shownWords(field, plain);
   return {
     name: name ?? LABELS[field] ?? titleWords(field.replace(/(Amount)?Cents$|Id$/, "")),
     value: value === undefined ? (isTelling(words) ? words : null) : value,
