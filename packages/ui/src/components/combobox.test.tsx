@@ -314,8 +314,11 @@ it.each([
   // Letters are kept until the list is there. Arrows, and Tab in a select, are only pressed once the list can be seen.
   const [typed, ...others] = keys.split(picker === listed ? /(?={Arrow)|(?<=[a-z])(?={Tab)/ : /(?={Arrow)/);
   await userEvent.keyboard(typed!);
+  // An open list marks its chosen entry before it has the focus, and the letters.
+  const found = `[role=option][data-highlighted]${picker === listed ? ":focus" : ""}`;
+  const letters = typed!.replace("{Enter}", "");
   for (const rest of others) {
-    await expect.poll(() => document.querySelector("[role=option][data-highlighted]")).not.toBeNull();
+    await expect.poll(() => document.querySelector(found)?.textContent.toLowerCase().startsWith(letters)).toBe(true);
     await userEvent.keyboard(rest);
   }
   await expect.element(trigger).toHaveTextContent(chosen);
