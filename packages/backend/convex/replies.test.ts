@@ -285,6 +285,27 @@ test.each([
   expect(earlier.map(({ what }) => what)).toEqual(refused);
 });
 
+test("colleagues share a telephone at work: the one who was written to is meant, and a wrong number there silences nobody", async () => {
+  const place = await open();
+  const { backend, company, nora, enroll, settle, pass } = place;
+  await letAgentAnswer(backend, company.orgId);
+  await enroll(2);
+  const [ada, ben] = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
+  const workPhone = "+18045550188";
+  for (const { _id: personId } of [ada!, ben!])
+    await nora.mutation(api.loanPeople.update, { personId, update: { workPhone } });
+  await nora.mutation(api.sms.create, { recipients: [workPhone], loanId: ada!.loanId });
+  const body = "Wrong number";
+  await backend.mutation(internal.smsDelivery.receiveSms, { from: workPhone, to: NORA, body, externalId: "work" });
+  await settle();
+  await pass(3);
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  expect(log.flatMap(({ actionText, loanId }) => (actionText === "sent a text" ? [loanId] : []))).toEqual([
+    ada!.loanId,
+  ]);
+  expect((await bodies(place)).filter((one) => one === "silence 3")).toHaveLength(2);
+});
+
 const AT_WORK: [message: string, hasModel: boolean, answers: "the letter" | "only its subject", goesOn?: true][] = [
   ["Unsubscribe", true, "the letter"],
   ["Please take me off your list", true, "the letter"],

@@ -9,7 +9,7 @@ import { isWrittenAt, peopleOf, personWith, primaryBorrowerOf } from "../loan/lo
 import { type Run, stepRunOf } from "../loan/sequenceRuns";
 import { hasLicenseFor, unlicensedOfficer } from "../organization/licenses";
 import { type Sent, senderOf } from "../sequences/sentByRun";
-import { namesOfRefused, refusalOf, refusalsOf, understoodBy } from "./refusals";
+import { bindingRefusals, namesOfRefused, refusalOf, understoodBy } from "./refusals";
 import { reasonToStop, stopRulesOf } from "./stopRules";
 import { timeZonesOfTown } from "./townTimeZones";
 
@@ -55,7 +55,7 @@ export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permi
   const { loan, by, asked } = contact;
   if (by && !isTheirs(by, loan)) return { kind: "notTheirs" };
   const person = await (asked ? personWith(ctx, loan._id, asked.from) : primaryBorrowerOf(ctx, loan._id));
-  const refused = person && refusalOf(await refusalsOf(ctx, person), contact.medium);
+  const refused = person && refusalOf(await bindingRefusals(ctx, person), contact.medium);
   if (refused?.what === "automatic") return { kind: "never", reason: "Borrower opted out" };
   if (refused)
     return { kind: "never", reason: `The borrower wants no more ${namesOfRefused([refused.what])}.`, otherWays: true };

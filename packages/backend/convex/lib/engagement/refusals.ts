@@ -52,6 +52,16 @@ export async function refusalsOf(ctx: QueryCtx, person: Person): Promise<Refusal
 }
 
 /**
+ * What keeps sequences and the agent from a person. "Ada doesn't work here any more, take this number off your list" says
+ * nothing about her own number and address. At home it may be her family who wants to hear no more.
+ */
+export const bindingRefusals = async (ctx: QueryCtx, person: Person): Promise<Refusal[]> =>
+  (await refusalsOf(ctx, person)).filter(
+    ({ isStranger, what, way }) =>
+      !isStranger || isWrittenAt(person, way) || (what === "automatic" && way === person.homePhone),
+  );
+
+/**
  * The refusals that a borrower can take back by saying what they would rather have: those at their own number and address.
  * A stranger may have named another one of theirs in a form, and texts that the telephone company blocks only "START" opens.
  */

@@ -4,7 +4,7 @@ import { internal } from "../../_generated/api";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { LONGEST_THINKING } from "../../partners/languageModel";
-import { openRepliesAt, refusalOf, refusalsOf } from "../engagement/refusals";
+import { bindingRefusals, openRepliesAt, refusalOf } from "../engagement/refusals";
 import { loansAt, peopleAt, personWith, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
 import { endRun, holdRun, noteRun, type Run, runningRunsOf, runsOf, stepRunsOf } from "../loan/sequenceRuns";
 import { notifyHandoff } from "../notifications/officerNews";
@@ -158,7 +158,7 @@ export const textOf = (words: Answer["words"]): string => words.map(({ text }) =
 async function reachOf(ctx: QueryCtx, run: Run): Promise<KnownRun["reaches"]> {
   if (run.status !== "running") return "no";
   const borrower = await primaryBorrowerOf(ctx, run.loanId);
-  const refusals = borrower ? await refusalsOf(ctx, borrower) : [];
+  const refusals = borrower ? await bindingRefusals(ctx, borrower) : [];
   const begun = (await stepRunsOf(ctx, run._id)).filter(({ kind }) => kind === "running").map(({ stepId }) => stepId);
   const open = run.plannedSteps.filter(({ stepId }, place) => place >= run.nextIndex || begun.includes(stepId));
   if (open.some(({ type }) => !refusalOf(refusals, type))) return "yes";
