@@ -18,23 +18,31 @@ test("a member on a call stays with their organisation", async () => {
   expect(asked).not.toHaveBeenCalled();
 });
 
+/** Files before this one may have left a question to a backend that isn't there. */
+const setLine = (isWebSocketConnected = true) =>
+  vi
+    .spyOn(convex, "connectionState")
+    .mockReturnValue({ ...convex.connectionState(), hasInflightRequests: false, isWebSocketConnected });
+
 test.each([
-  ["here", thisComputer, 1],
-  ["at the member's other computer", "office", 0],
-])("a change pauses a dialer that was started %s: %s", async (_, computer, pauses) => {
-  vi.spyOn(convex, "connectionState").mockReturnValue({ ...convex.connectionState(), hasInflightRequests: false });
+  ["pauses the dialer", thisComputer, 200, [false]],
+  ["starts the dialer again when it fails", thisComputer, 500, [false, true]],
+  ["leaves the dialer at the member's other computer alone", "office", 200, []],
+])("a change %s", async (_, computer, status, presses) => {
+  setLine();
   vi.spyOn(convex, "query").mockResolvedValue({ dialerState: { enabled: true, computer } });
-  const pause = vi.spyOn(convex, "mutation").mockResolvedValue(null);
-  vi.spyOn(desktop, "authRequest").mockResolvedValue({ status: 200, body: '{"token":"t"}' });
-  await switchOrganization("o2");
-  expect(pause).toHaveBeenCalledTimes(pauses);
+  const write = vi.spyOn(convex, "mutation").mockResolvedValue(null);
+  vi.spyOn(desktop, "authRequest").mockResolvedValue({ status, body: '{"token":"t"}' });
+  await switchOrganization("o2").catch(() => undefined);
+  expect(write.mock.calls.flatMap(([, args]) => (args && "enabled" in args ? [args.enabled] : []))).toEqual(presses);
 });
 
 test("a change that nobody answers fails within seconds, and the member stays when it comes after all", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
-  const line = { ...convex.connectionState(), hasInflightRequests: false };
-  vi.spyOn(convex, "connectionState").mockReturnValue(line);
-  const query = vi.spyOn(convex, "query").mockReturnValue(new Promise(() => {}));
+  setLine(false);
+  // The dialer's state is known here, so only the write asks the backend.
+  vi.spyOn(convex, "query").mockResolvedValue({ dialerState: null });
+  const write = vi.spyOn(convex, "mutation").mockReturnValue(new Promise(() => {}));
   const request = vi.spyOn(desktop, "authRequest").mockReturnValue(new Promise(() => {}));
   const change = async (waited: number) => {
     const outcome = switchOrganization("o2").then(
@@ -44,10 +52,12 @@ test("a change that nobody answers fails within seconds, and the member stays wh
     await vi.advanceTimersByTimeAsync(waited);
     return outcome;
   };
+  expect(await change(100)).toBe("Velto can't be reached. Check your connection and try again.");
+  setLine();
   expect(await change(9000)).toBe("Velto can't be reached. Check your connection and try again.");
   expect(request).not.toHaveBeenCalled();
 
-  query.mockResolvedValue({ dialerState: null });
+  write.mockResolvedValue(0);
   expect(await change(9000)).toBe("Velto can't be reached. Check your connection and try again.");
   request.mockResolvedValue(back);
   expect(await mayLeaveOrganization("o1", () => true)).toBe(false);
@@ -73,9 +83,7 @@ test.each([
   ["follows from where the member doesn't belong any more", true, [refused], true],
 ])("%s", async (_, isTyping, answers, leaves) => {
   vi.useFakeTimers({ toFake: ["setTimeout", "performance"] });
-  // Files before this one may have left a question to a backend that isn't there.
-  const line = { ...convex.connectionState(), hasInflightRequests: false };
-  vi.spyOn(convex, "connectionState").mockReturnValue(line);
+  setLine();
   let asked = 0;
   vi.spyOn(desktop, "authRequest").mockImplementation(async ({ path }) => {
     if (!path.endsWith("/set-active")) return back;

@@ -1,6 +1,8 @@
+import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { pauseDialer } from "@/app/calls/entry/pause-dialer";
 import { authClient } from "@/lib/auth/auth-client";
+import { convex } from "@/lib/data/backend-client";
 import { waitForSaves, waitForSavesAndCalls } from "@/lib/data/save-before-leaving";
 import { forgetListSelections } from "../inspector/list-selection-cookies";
 
@@ -23,12 +25,16 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   toldFailure = undefined;
   try {
     await waitForSavesAndCalls();
-    await soon(pauseDialer());
+    // The other workspace couldn't be read without the backend, and the member couldn't come back.
+    if (!convex.connectionState().isWebSocketConnected) throw unreachable();
+    await soon(convex.mutation(api.callers.now, {}));
+    const resumeDialer = await soon(pauseDialer());
     const change = authClient.organization.setActive({ organizationId });
     const { error } = await soon(change).catch((failure: Error) => ({
       error: { message: failure.message, status: 0 },
     }));
     if (error) {
+      resumeDialer();
       const failure = new Error(error.message || "Couldn't change organization. Try again.");
       const isRefused = error.status >= 400 && error.status < 500;
       if (!isRefused) toldFailure = failure;
@@ -43,11 +49,12 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   }
 }
 
+const unreachable = () => new Error("Velto can't be reached. Check your connection and try again.");
+
 /** Without a connection the backend's client waits as long as that lasts, and the change would come unexpectedly. */
 export function soon<Answer>(answer: Promise<Answer>): Promise<Answer> {
-  const late = new Error("Velto can't be reached. Check your connection and try again.");
   return new Promise((resolve, reject) => {
-    const timer = setTimeout(() => reject(late), LONGEST_WAIT);
+    const timer = setTimeout(() => reject(unreachable()), LONGEST_WAIT);
     answer.then(resolve, reject).finally(() => clearTimeout(timer));
   });
 }
