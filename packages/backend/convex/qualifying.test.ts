@@ -336,6 +336,14 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
     },
   ],
   [
+    "the same house, once its sale pays the mortgage",
+    25.23,
+    async ({ house, owe }) => {
+      await house("1 Elm St", { usageType: "Investment", grossRentalIncome: 2000, ...EXPENSES });
+      await owe(1400, "MortgageLoan", { isBeingPaidOff: true });
+    },
+  ],
+  [
     "a refinance whose old mortgage is typed and reported under two names",
     25.23,
     async ({ change, owe, report }) => {
@@ -404,6 +412,16 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
         proposedPropertyUsageType: { value: "Investment" },
       });
       await live("Own", "77 Elm St");
+      await report(2400);
+    },
+  ],
+  [
+    "the same with another flat of the building in which they live",
+    49.23,
+    async ({ change, changeHome, live, report }) => {
+      await change({ purpose: { kind: "refinance", cashOut: "CashOut" } });
+      await changeHome({ streetAddress: "376 Fernhill Ave Unit 5" });
+      await live("Own", "376 Fernhill Avenue #2");
       await report(2400);
     },
   ],

@@ -1,4 +1,4 @@
-import { isOtherHouse } from "@velto/utils/same-address";
+import { isOtherHome } from "@velto/utils/same-address";
 import { splitTitle, titleWords } from "@velto/utils/title";
 import { GIFTS, LIENS } from "./agency-kinds";
 import { LIEN } from "./deal";
@@ -68,7 +68,7 @@ const hasUnlistedHome = ({ borrowers = [], properties = [] }: LoanFile) =>
   borrowers
     .flatMap(({ residences = [] }) => residences)
     .filter(({ residencyType, residencyBasisType }) => residencyType !== "Prior" && residencyBasisType === "Own")
-    .some((home) => home.streetAddress && properties.every((house) => isOtherHouse(placeIn(house), placeIn(home))));
+    .some((home) => home.streetAddress && properties.every((house) => isOtherHome(placeIn(house), placeIn(home))));
 
 /**
  * First mortgages that a new first mortgage would leave beside it on its home. One that names no home may be the mortgage

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { type AddressText, isOtherHouse, isSameAddress } from "./same-address";
+import { type AddressText, isOtherHome, isOtherHouse, isSameAddress } from "./same-address";
 
 const home: AddressText = { street: "175 13th Street", city: "Washington", zip: "20013" };
 
@@ -49,4 +49,12 @@ test("two sides of a town have houses of one number", () => {
   expect(isOtherHouse({ street: "12 N High St" }, { street: "12 North High St" })).toBe(false);
   expect(isOtherHouse({ street: "12 5th St" }, { street: "12 6th St" })).toBe(true);
   expect(isOtherHouse({ street: "12 Elm St" }, { street: "12 Elk St" })).toBe(true);
+});
+
+test.each([
+  ["12 Main St Apt 4", { street: "12 Main Street", unit: "5" }, true],
+  ["12 Main St Apt 4", { street: "12 Main St #4" }, false],
+  ["12 Main St", { street: "12 Main St", unit: "4" }, false],
+])("another home than %s: %o", (street, other, expected) => {
+  expect(isOtherHome({ street }, other)).toBe(expected);
 });

@@ -89,3 +89,12 @@ export function isOtherHouse(one: AddressText, other: AddressText): boolean {
     differs(one.state?.toLowerCase(), other.state?.toLowerCase())
   );
 }
+
+const UNIT = /(?:#|\b(?:apt|apartment|unit|ste|suite)\b)\W*(\w+)/i;
+const unitOf = ({ street = "", unit }: AddressText) => wordsOf({ street: unit || UNIT.exec(street)?.[1] }).at(-1);
+
+/** The same for homes: two flats of one building are two. */
+export function isOtherHome(one: AddressText, other: AddressText): boolean {
+  const [here, there] = [unitOf(one), unitOf(other)];
+  return isOtherHouse(one, other) || (here !== undefined && there !== undefined && here !== there);
+}

@@ -78,6 +78,9 @@ export function homesUnderLiens<Row extends Lien, Home extends House>(
   rest(paid, own);
   const left = [...own.slice(paid.length), ...rented];
   rest(staying, left, Math.max(0, staying.length - left.length));
+  // Where no such home is on record, they may be selling a let house.
+  const [sold, debtFree] = [paid.slice(own.length), left.slice(staying.length)];
+  rest(sold, debtFree, Math.max(0, sold.length - debtFree.length));
   // Other liens that are paid off may rest on a sold home that isn't on record.
   const isOtherSold = greatest.some((debt) => debt.isBeingPaidOff && !homes.has(debt));
   if (owned.length === 1)

@@ -64,6 +64,24 @@ test.each<[string, Case, (boolean | "same")[]]>([
     [false, false],
   ],
   [
+    "those of two buyers, with a report on one of them and one home on record",
+    {
+      debts: [
+        debt(250_000, { borrowerIds: ["Leo"] }),
+        debt(262_000, { borrowerIds: ["Ann"] }),
+        debt(262_400, { borrowerIds: ["Ann"], reported: {} }),
+      ],
+      loan: PURCHASE,
+      houses: [home, other],
+    },
+    [false, "same", false],
+  ],
+  [
+    "two of one buyer, of which the report has one",
+    { debts: [debt(200_000), typed, reported], loan: PURCHASE, houses: [home, other] },
+    [false, "same", false],
+  ],
+  [
     "a let house's mortgage beside that of the own home",
     { debts: [debt(180_000), reported], loan: PURCHASE, houses: [home, { _id: "other", usageType: "Investment" }] },
     [false, false],

@@ -43,23 +43,32 @@ function reportedTwins<Row extends Debt, Home extends House>(
   // Without a report on each of its owners, a mortgage that was entered may be missing in those that are there.
   const known = new Set(debts.flatMap((debt) => (debt.reported && debt.borrowerIds) || []));
   const twins = new Map<Row, Row>();
-  for (const debt of mortgages) {
-    if (debt.reported) continue;
+  const isTaken = (each: Row) => [...twins.values()].includes(each);
+  const apart = (one: Row, other: Row) => Math.abs((one.balance ?? 0) - (other.balance ?? 0));
+  const distance = (debt: Row) => Math.min(...reported.map((each) => apart(each, debt)));
+  const entered = mortgages.filter((debt) => !debt.reported).toSorted((one, other) => distance(one) - distance(other));
+  // A buyer's only listed house needn't be the only one: two mortgages that were entered, or those of two owners, rest on two.
+  const isOneDebt = (debt: Row, each: Row) =>
+    purpose?.kind === "refinance" ||
+    (debt.propertyId !== undefined && each.propertyId !== undefined) ||
+    (!isTaken(each) && sharesOwner(each, debt));
+  for (const debt of entered) {
     const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
+    const [first] = onHome;
     // A small second mortgage isn't the first one.
-    const isFirst = onHome.length === 1 && isWithin(0.5, onHome[0]!.balance, debt.balance);
-    const apart = ({ balance = 0 }: Row) => Math.abs(balance - (debt.balance ?? 0));
+    const isFirst =
+      first && onHome.length === 1 && isWithin(0.5, first.balance, debt.balance) && isOneDebt(debt, first);
     const [alike] = reported
       .filter(
         (each) =>
           (debt.borrowerIds ?? []).every((id) => known.has(id)) &&
           (!each.propertyId || !debt.propertyId || each.propertyId === debt.propertyId) &&
-          ![...twins.values()].includes(each) &&
+          !isTaken(each) &&
           sharesOwner(each, debt) &&
           isAlike(each, debt),
       )
-      .toSorted((one, other) => apart(one) - apart(other));
-    const twin = isFirst ? onHome[0] : alike;
+      .toSorted((one, other) => apart(one, debt) - apart(other, debt));
+    const twin = isFirst ? first : alike;
     if (twin) twins.set(debt, twin);
   }
   return twins;

@@ -1,7 +1,7 @@
 import { countedPayment, MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import { type House, isPaidBySale, isSold } from "@velto/loan/houses/homes-under-liens";
 import { closesWithPurchase, settledLiens } from "@velto/loan/houses/settled-liens";
-import { type AddressText, isOtherHouse } from "@velto/utils/same-address";
+import { type AddressText, isOtherHome } from "@velto/utils/same-address";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
 import { rowsOfLoan } from "../rows";
@@ -50,7 +50,7 @@ async function unlistedHomes(
   for (const residence of await currentHomesOf(ctx, loan._id)) {
     const place = placeOfResidence(residence);
     if (residence.residencyBasisType !== "Own" || !place.street?.trim()) continue;
-    if (!listed.every((known) => isOtherHouse(known, place))) continue;
+    if (!listed.every((known) => isOtherHome(known, place))) continue;
     listed.push(place);
     homes.push({ _id: residence._id, usageType: "PrimaryResidence" });
   }
