@@ -82,7 +82,8 @@ export function sendOutbox(): () => void {
   });
 }
 
-const fieldOf = ({ write, args }: OutboxEntry): string => `${write} ${changeOf({ ...args, seen: undefined })}`;
+const fieldOf = ({ write, args }: Pick<OutboxEntry, "write" | "args">): string =>
+  `${write} ${changeOf({ ...args, seen: undefined })}`;
 
 /**
  * One of several letters typed into a field. Later ones may have been stored already: then this one is refused as late.
@@ -124,7 +125,7 @@ async function sendLate({ write, args, isUnsent, hasSecret, title }: OutboxEntry
     answered?.();
   } catch (error) {
     answered?.(error);
-    showFailure(failure, error, undefined, words, { of: "" });
+    showFailure(failure, error, undefined, { [fieldOf({ write, args })]: words }, { of: "" });
   }
 }
 

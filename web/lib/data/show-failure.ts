@@ -29,33 +29,44 @@ const SHORT = 20;
 /** Of a longer text only the beginning is shown; copying takes all of it. */
 const LONGEST = 300;
 
+/** What a member entered, by the field or fields that the failed change was about. */
+export type Entered = Readonly<Record<string, string>>;
+
+/** What each open notice quotes. */
+const quoted = new Map<string, Entered>();
+
 /** Some refusals come without a full stop. */
 const closed = (sentence: string) => (/[.!?…]$/.test(sentence) ? sentence : `${sentence}.`);
 
 /**
- * With a retry the notice stays until it is used or closed. `words` are the values that the member entered: after a
- * refusal they are shown nowhere else, least of all when the record is gone. A notice about a change that waited for
+ * With a retry the notice stays until it is used or closed. `values` are what the member entered: after a refusal they
+ * are shown nowhere else, least of all when the record is gone. A notice about a change that waited for
  * the connection stays until it is read, and names the record in `of`, because the member has moved on.
  */
 export function showFailure(
   { title, advice }: Failure,
   error: unknown,
   retry?: Retry,
-  words = "",
+  values: Entered = {},
   late?: { of: string },
 ): void {
   const sentence = failureSentence(error, advice);
   if (!retry) {
-    const entered = isRefusal(error) ? words : "";
-    const quoted = entered.length > LONGEST ? `${entered.slice(0, LONGEST)}…` : entered;
+    // A text that is saved letter by letter also fails letter by letter: all these failures share one notice, with the
+    // last words of each field.
+    const id = [title, sentence, late?.of].filter(Boolean).join(" ");
+    if (isRefusal(error)) quoted.set(id, { ...quoted.get(id), ...values });
+    const entered = Object.values(quoted.get(id) ?? {})
+      .filter(Boolean)
+      .join(", ");
+    const beginning = entered.length > LONGEST ? `${entered.slice(0, LONGEST)}…` : entered;
     toastManager.add({
-      // A text that is saved letter by letter also fails letter by letter: all these failures share one notice, with
-      // the last words.
-      id: `${title} ${sentence}`,
+      id,
+      onClose: () => quoted.delete(id),
       type: "error",
       title,
       description:
-        (late?.of ? `${late.of}: ` : "") + (quoted ? `${closed(sentence)} You entered ${quoted}.` : sentence),
+        (late?.of ? `${late.of}: ` : "") + (beginning ? `${closed(sentence)} You entered ${beginning}.` : sentence),
       ...(late && { timeout: 0 }),
       ...(entered.length > SHORT && {
         timeout: 0,

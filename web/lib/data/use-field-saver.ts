@@ -21,7 +21,7 @@ function createReportingSaver<Fields extends object>(record: string, { retry, ..
       failure,
       error,
       (retry || isUnstored(error)) && saver.hasRefused() ? { id, run: saver.retry } : undefined,
-      enteredWords(changed),
+      { [`${record} ${Object.keys(changed).join(" ")}`]: enteredWords(changed) },
     ),
   );
   const change: typeof saver.change = (...edit) => {

@@ -127,15 +127,18 @@ test("a field's text that the disk had no room for is offered once more, until t
   expect(sent).toEqual([{ firstName: "Ann" }, { lastName: "Lee" }, { firstName: "Anna" }, { lastName: "Lee" }]);
 });
 
-test("words for a record that has gone are quoted, the last ones of a burst, and copied whole", async () => {
+test("words for a record that has gone are quoted, the last ones of each field, and copied whole", async () => {
   const gone = new BackendError("This record no longer exists", { cause: undefined });
   const save = await openFields(() => Promise.reject(gone));
   const name = "Harborlight Marina and Sons".repeat(20);
+  await save({ lastName: "Lee" });
   await save({ employerName: name.slice(0, -1) });
   await save({ employerName: name });
-  await expect.element(page.getByText(/^This record no longer exists. You entered Harborlight .*….$/)).toBeVisible();
+  await expect
+    .element(page.getByText(/^This record no longer exists. You entered Lee, Harborlight .*….$/))
+    .toBeVisible();
   const copy = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
   await pressNotice("Copy Text");
-  expect(copy.mock.calls).toEqual([[name]]);
+  expect(copy.mock.calls).toEqual([[`Lee, ${name}`]]);
   copy.mockRestore();
 });

@@ -81,7 +81,8 @@ function useOutcome<Write extends FunctionReference<"mutation">>(
         const canRepeat = retry ? !isRefusal(error) : isUnstored(error);
         const repeat = id && canRepeat ? { id, run: () => void save(args, base, record) } : undefined;
         const late = base && hasWaited(base) ? { of: recordName(record) } : undefined;
-        showFailure(failure, error, repeat, isOfField ? enteredWords(args, base?.fields) : undefined, late);
+        const values = isOfField ? { [changeOf(args)]: enteredWords(args, base?.fields) } : undefined;
+        showFailure(failure, error, repeat, values, late);
       }
       return { error };
     }

@@ -70,7 +70,8 @@ function Form({ asked, permissions: { name, refused, earlier } }: { asked: Asked
       await save({ ...asked, change: wanted, words, seen: { fields: { refused: refused.map(({ at }) => at) } } });
       if (closeDialog()) toastManager.add({ type: "success", title: "Permissions Saved" });
     } catch (failure) {
-      if (!isShown.current) showFailure({ title: "Permissions Not Saved" }, failure, undefined, "", { of: name ?? "" });
+      if (!isShown.current)
+        showFailure({ title: "Permissions Not Saved" }, failure, undefined, undefined, { of: name ?? "" });
       setError(failureSentence(failure, "The permissions could not be saved. Try again."));
     }
   };

@@ -65,7 +65,8 @@ export function useTerms(scenarioId: string): Terms | undefined {
     saving.catch((error: unknown) =>
       setTimeout(() => {
         if (isShown.current) return;
-        showFailure({ title: "Unable to Save Terms" }, error, undefined, enteredWords(withCents(input)), { of });
+        const values = { [`${scenarioId} ${Object.keys(input).join(" ")}`]: enteredWords(withCents(input)) };
+        showFailure({ title: "Unable to Save Terms" }, error, undefined, values, { of });
       }, UNTIL_PAGE_GOES),
     );
   };
