@@ -159,17 +159,28 @@ test.each([
   expect(await list()).toEqual([]);
 });
 
-test("a borrower who was answered from the inbox or a mail program isn't answered again", async () => {
+test.each(["mobilePhone", "workPhone"])("who was answered at their %s isn't answered again", async (field) => {
   const { backend, company, nora, answer, settle, list, said } = await open();
+  const phone = "+18045550101";
+  await backend.run(async ({ db }) => {
+    const { _id } = (await db.query("loanPeople").first())!;
+    await db.patch(_id, { mobilePhone: undefined, [field]: phone });
+  });
   const taskId = await answer("What would it cost?");
   const owner = (await backend.run((ctx) => ctx.db.get(company.members.Nora!)))!;
   const to = [{ address: "ada@example.com" }];
   const letter = { owner, from: "nora@example.com", to, subject: "Costs", message: "Not much." };
   await backend.run((ctx) => keepSentLetter(ctx, { ...letter, externalId: "earlier", at: NOW - DAY }));
   vi.setSystemTime(NOW + 60_000);
-  const conversationId = await nora.mutation(api.sms.create, { recipients: ["+18045550101"] });
+  const conversationId = await nora.mutation(api.sms.create, { recipients: [phone] });
   await settle();
-  const text = { body: "I'll write to you.", attachments: [], clientMessageId: "1", attempt: 1, preserveDraft: false };
+  const text = {
+    body: "I'll write to you.",
+    attachments: [],
+    clientMessageId: "1",
+    attempt: 1,
+    preserveDraft: false,
+  };
   await nora.mutation(api.sms.send, { conversationId, ...text });
   await settle();
   await backend.run((ctx) => keepSentLetter(ctx, { ...letter, externalId: "answer", at: NOW + DAY }));

@@ -234,7 +234,9 @@ export async function tellTasksOfAnswer(
   { way, loanId: about, isReply = false, ...answer }: AnswerFromElsewhere,
 ): Promise<void> {
   const people = await peopleAt(ctx, owner.orgId, way);
-  const contactIds: (string | undefined)[] = people.map(({ contactId }) => contactId);
+  // They may have written from home or work.
+  const known = about && (await personWith(ctx, about, way));
+  const contactIds: (string | undefined)[] = [...people, ...(known ? [known] : [])].map(({ contactId }) => contactId);
   const loanIds = new Set([...(about ? [about] : []), ...people.map((person) => person.loanId)]);
   const tasks = await Promise.all([...loanIds].map((loanId) => openTasksOn(ctx, loanId)));
   const open = tasks.flat().filter(({ loanId, assigneeId, contactId, contactName, lastInboundAt = 0 }) => {
