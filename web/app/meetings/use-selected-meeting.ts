@@ -5,7 +5,4 @@ export const isPending = ({ _id }: { _id: string }): boolean => _id.startsWith("
 
 /** The chosen meeting, or else the first that can be opened. List and inspector use the same rule. */
 export const useSelectedMeeting = (meetings: readonly Meeting[]) =>
-  useListSelection(
-    "meetingId",
-    meetings.filter((meeting) => !isPending(meeting)).map(({ _id }) => _id),
-  );
+  useListSelection("meetingId", meetings.find((meeting) => !isPending(meeting))?._id ?? "");

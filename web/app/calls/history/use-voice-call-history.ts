@@ -11,9 +11,6 @@ export const firstCalls = queryPreload(api.voiceCalls.list, { paginationOpts: { 
 /** The member's own calls, newest first, with the selected one. */
 export function useVoiceCallHistory() {
   const history = useFastPaginatedQuery(api.voiceCalls.list);
-  const [selectedId, select] = useListSelection(
-    "callId",
-    history.results.map(({ _id }) => _id),
-  );
+  const [selectedId, select] = useListSelection("callId", history.results[0]?._id ?? "");
   return { ...history, selectedId, select };
 }

@@ -24,11 +24,11 @@ beforeEach(async () => {
   await page.viewport(1280, 800);
 });
 
-const open = (ids: string[], search = "") =>
-  renderHook(() => useListSelection("callId", ids), { wrapper: inAddress(search) });
+const open = (first: string, search = "") =>
+  renderHook(() => useListSelection("callId", first), { wrapper: inAddress(search) });
 
-test("only a pick is remembered, and comes back where the list still has it", async () => {
-  const { result, act } = await open(["first", "a b;c"]);
+test("only a pick is remembered, and comes back before the list's first item", async () => {
+  const { result, act } = await open("first");
   expect([result.current[0], readListSelection("callId")]).toEqual(["first", ""]);
 
   await act(() => result.current[1]("a b;c"));
@@ -37,15 +37,15 @@ test("only a pick is remembered, and comes back where the list still has it", as
 
   await act(() => result.current[1](null));
   await expect.poll(() => result.current[0]).toBe("a b;c");
-  const other = await open(["next", "later"]);
-  expect(other.result.current[0]).toBe("next");
+  const later = await open("next");
+  expect(later.result.current[0]).toBe("a b;c");
 });
 
 test("neither a row still being saved nor a narrow window's default is selected by itself", async () => {
-  await open(["first"], "?callId=pending-1");
+  await open("first", "?callId=pending-1");
   expect(readListSelection("callId")).toBe("");
   await page.viewport(600, 800);
-  const { result } = await open(["first"]);
+  const { result } = await open("first");
   expect(result.current[0]).toBe("");
 });
 

@@ -5,17 +5,13 @@ import { useEffect } from "react";
 import { type ListSelectionKey, readListSelection, rememberListSelection } from "./list-selection-cookies";
 import { useInspectorSelection } from "./use-inspector-selection";
 
-/**
- * The selected item of a list, kept in the address. A later visit begins with the item that the member picked last, while
- * the list still holds it, else with the first one.
- */
+/** The selected item of a list, kept in the address. A later visit begins with the item that the member picked last. */
 export function useListSelection(
   key: ListSelectionKey,
-  ids: readonly string[],
+  defaultSelection: string,
 ): [selection: string, select: (id: string | null) => void] {
   const [picked, setPicked] = useQueryState(key);
-  const remembered = readListSelection(key);
-  const selection = useInspectorSelection(picked, ids.includes(remembered) ? remembered : ids[0]);
+  const selection = useInspectorSelection(picked, readListSelection(key) || defaultSelection);
   useEffect(() => {
     if (picked && picked !== readListSelection(key)) rememberListSelection(key, picked);
   }, [key, picked]);
