@@ -21,11 +21,21 @@ export function LeaveVoicemailButton({ call }: { call: CallInfo["voiceCall"] }) 
   const left = useQuery(api.voice.listOutboundVoicemails, {})?.find((recording) => recording.isLeft);
   const isLeaving = call.voicemailDropRequested === true;
   return (
-    <Button variant="outline" size="sm" loading={isAsking} disabled={isLeaving} onClick={() => void leave()}>
+    <Button
+      variant="outline"
+      size="sm"
+      aria-description={left?.name}
+      loading={isAsking}
+      disabled={isLeaving}
+      onClick={() => void leave()}
+    >
       <VoiceThree16 />
-      <span className="truncate">
-        {isLeaving ? "Leaving Voicemail…" : ["Leave Voicemail", left?.name].filter(Boolean).join(": ")}
-      </span>
+      {isLeaving ? "Leaving Voicemail…" : "Leave Voicemail"}
+      {left && !isLeaving && (
+        <span aria-hidden="true" className="truncate font-normal text-muted-foreground">
+          {left.name}
+        </span>
+      )}
     </Button>
   );
 }
