@@ -418,6 +418,7 @@ test("colleagues on one call each keep what was said while they were on it, and 
   await change(id, "invite:Priya", { status: "connected", ...second(17) });
   await say("callee", "Hello, Priya.");
   await change(id, "callee", { held: true, ...second(18) });
+  await say("callee", "Are they gone, darling?");
   await change(id, "callee", { held: false, ...second(28) });
   await change(id, "callee", { left: true, ...second(30) });
 

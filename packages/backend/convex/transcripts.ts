@@ -4,7 +4,7 @@ import type { Doc, Id } from "./_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "./_generated/server";
 import { handleReply } from "./lib/engagement/replies";
 import { internalAction, internalMutation, internalQuery } from "./lib/functions";
-import { hasOutsider } from "./lib/calls/outcome";
+import { isForRecord } from "./lib/calls/outcome";
 import { callParticipantsOf, participantByLabel } from "./lib/calls/participants";
 import { partsOf } from "./lib/calls/parts";
 import { automationOf, NO_AUTOMATION, recordsCalls } from "./lib/organization/automation";
@@ -43,9 +43,9 @@ export const heard = internalMutation({
     if (!call?.connectedAt || !text.trim()) return;
     const isWrittenDown = call.status === "completed" && call.recordings.some((each) => each.text);
     if (isWrittenDown || !(await automationOf(ctx, call.orgId)).realtimeTranscriptionEnabled) return;
-    // What colleagues say among themselves isn't for the loan's log.
+    // What colleagues say among themselves isn't for the loan's log, nor what is said while somebody is on hold.
     const present = await callParticipantsOf(ctx, call._id);
-    if (present.length > 0 && !hasOutsider(present)) return;
+    if (present.length > 0 && !isForRecord(present)) return;
     const name = await speakerOn(ctx, call, label);
     const line = name ? `${name}: ${text.trim()}` : text.trim();
     const transcription = [call.transcription, line].filter(Boolean).join("\n");

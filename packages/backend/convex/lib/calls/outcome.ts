@@ -29,7 +29,7 @@ function isTakenOver(others: readonly Participant[]): boolean {
 }
 
 /** Whether an outside party is on the call. The first two parties are, even if the company hasn't reported that yet. */
-export const hasOutsider = (participants: readonly Participant[]): boolean =>
+const hasOutsider = (participants: readonly Participant[]): boolean =>
   participants.some(
     ({ membershipId, requestId, status }) =>
       !membershipId && (status === "connected" || (status === "ringing" && !requestId)),
