@@ -175,6 +175,27 @@ test("a borrower's letters stay with the loan when they have another address fro
   expect(await one.log("Hannah")).toEqual(log);
 });
 
+test.each(["gets another address", "leaves the loan"])(
+  "letters from a couple's address stay when one %s",
+  async (what) => {
+    const { backend, first, loans, type, one } = await open();
+    const caleb = first.as("Caleb");
+    const { _id: loanId, identifier: loanKey } = loans.one;
+    const { personId } = await caleb.mutation(api.loanPeople.insert, {
+      loanKey,
+      person: { firstName: "Ben", lastName: "Thornquist" },
+    });
+    await caleb.mutation(api.loanPeople.update, { personId, update: { email: ADA } });
+    await one.receive("Caleb", "Our pay stubs.");
+    const people = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
+    const [ada, ben] = people.filter((person) => person.loanId === loanId);
+    if (what === "leaves the loan") await caleb.mutation(api.loanPeople.remove, { personId: ada!._id });
+    else await type("ada@new.example");
+    const thread = await backend.run((ctx) => ctx.db.query("emailThreads").first());
+    expect(thread).toMatchObject({ contactId: ben!.contactId, loanId });
+  },
+);
+
 test("a friend who was entered as a borrower by mistake takes along what they signed", async () => {
   const { backend, first, loans, one } = await open();
   const caleb = first.as("Caleb");

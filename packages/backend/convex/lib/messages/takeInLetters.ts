@@ -1,6 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
-import { isSameName, isUnproven, wasTheirs, wayOf } from "../loan/loanPeople";
+import { isSameName, isUnproven, personWith, wasTheirs, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { whoSeesTo } from "../organization/takeOver";
 import { logLetter } from "./logLetter";
@@ -37,12 +37,18 @@ export async function releaseLetters(
 ): Promise<void> {
   const strangerAddress = wayOf(email);
   if (!strangerAddress || (await wasTheirs(ctx, onLoan, strangerAddress))) return;
+  const other = await personWith(ctx, onLoan, strangerAddress);
   const threads = await ctx.db
     .query("emailThreads")
     .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
     .collect();
   for (const { _id, loanId, latestMessage } of threads) {
     if (correspondentOf(latestMessage) !== strangerAddress) continue;
+    // A couple may share an address, which stays with the other one.
+    if (other) {
+      await ctx.db.patch(_id, { contactId: other.contactId });
+      continue;
+    }
     const sent = await lettersOf(ctx, _id)
       .filter((q) => q.neq(q.field("clientMessageId"), undefined))
       .first();
