@@ -473,11 +473,15 @@ test("a stage that goes back by mistake has its dates and fees again when it ret
   };
   const seen = [
     await at(0, "processing"),
+    // The next morning, a step back by mistake.
+    await at(0.8, "lead", "processing"),
     await at(40, "lead", "processing"),
     // Both are mistakes of a minute.
     await at(41, "postClosing", "underwriting"),
-    await at(50, "closing"),
-    await at(60, "postClosing"),
+    await at(50.5, "closing"),
+    await at(51.2, "underwriting", "closing"),
+    await at(60.5, "postClosing"),
+    await at(61.2, "closing", "postClosing"),
     await at(90, "underwriting"),
     await at(95, "closing", "postClosing"),
     await at(95, "lead", "postClosing"),
@@ -487,7 +491,10 @@ test("a stage that goes back by mistake has its dates and fees again when it ret
     [applied, NaN, NaN],
     [applied, NaN, NaN],
     [applied, NaN, NaN],
+    [applied, NaN, NaN],
     [applied, 50, NaN],
+    [applied, 50, NaN],
+    [applied, 50, 60],
     [applied, 50, 60],
     [applied, NaN, NaN],
     [applied, 50, 60],

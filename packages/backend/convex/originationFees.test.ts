@@ -118,6 +118,11 @@ test("a loan that is closing keeps the fees that it has", async () => {
   await change(() => nora.mutation(api.originationFees.insert, { ...fee, name: "Doc Storage" }));
   await change(() => nora.mutation(api.loans.updateWorkspace, { loanId, stage: "postClosing" }));
   expect(await charged()).toEqual([["Processing Fee", 895_00]]);
+  // Given up, and taken up again a little earlier in its course.
+  await change(() => nora.mutation(api.loans.updateWorkspace, { loanId, state: "withdrawn" }));
   await change(() => nora.mutation(api.loans.updateWorkspace, { loanId, stage: "underwriting" }));
+  await change(() => nora.mutation(api.loans.updateWorkspace, { loanId, state: "active" }));
   expect(await charged()).toEqual([["Doc Storage", 895_00]]);
+  await change(() => nora.mutation(api.loans.updateWorkspace, { loanId, stage: "closing" }));
+  expect(await charged()).toEqual([["Processing Fee", 895_00]]);
 });

@@ -94,8 +94,11 @@ const loanFields = {
   feesKeptAt: v.optional(v.number()),
   // What belongs to a stage that the loan has left backwards, and holds again once it returns there.
   earlierApplicationDate: v.optional(v.string()),
+  earlierApplicationUntil: v.optional(v.number()),
   earlierClosedAt: v.optional(v.number()),
+  earlierClosedUntil: v.optional(v.number()),
   earlierFeesKeptAt: v.optional(v.number()),
+  earlierFeesUntil: v.optional(v.number()),
   lastContactedAt: v.optional(v.number()),
   nextAppointmentAt: v.optional(v.number()),
   // Copies for the lists, kept up to date with every write.

@@ -1,4 +1,5 @@
 import { derivedStanding } from "@velto/loan/derived-standing";
+import { earlierValue, holdsUntil } from "@velto/loan/earlier-stage";
 import { mainTimeZoneOf } from "@velto/definitions/time-zones";
 import type { WithoutSystemFields } from "convex/server";
 import { getPurpose } from "@velto/loan/views/filters";
@@ -100,36 +101,39 @@ export function renewedLoan(loan: Loan, before: Loan | null): Loan {
   return { ...renewed, ...derivedFields(renewed) };
 }
 
-const DAY = 86_400_000;
-
-/** A stage that lasted for less than a day was picked by mistake: what came with it is forgotten. */
-const hasLasted = (since: number | undefined, now: number): boolean => since !== undefined && now - since >= DAY;
-
 /**
  * A loan is applied for when it leaves the leads, and funded when it enters post-closing. Both dates go when it comes
  * back, and hold again when it returns. An application date that a member has entered stays.
  */
 function datesOfStage(loan: Loan, before: Loan, now: number): Partial<Loan> {
-  const { stage, applicationDate, notedApplicationDate, notedApplicationAt = 0, earlierApplicationDate } = loan;
-  const fundedAt = stage === "postClosing" ? (loan.earlierClosedAt ?? now) : undefined;
+  const { stage, applicationDate, notedApplicationDate, notedApplicationAt = 0 } = loan;
+  const fundedAt =
+    stage === "postClosing" ? (earlierValue(loan.earlierClosedAt, loan.earlierClosedUntil, now) ?? now) : undefined;
   const dates = {
     closedAt: before.closedAt === loan.closedAt ? fundedAt : loan.closedAt,
-    earlierClosedAt: hasLasted(before.closedAt, now) ? before.closedAt : loan.earlierClosedAt,
+    ...(before.closedAt && {
+      earlierClosedAt: before.closedAt,
+      earlierClosedUntil: holdsUntil(before.closedAt, now),
+    }),
   };
   if (stage === "lead" && applicationDate === notedApplicationDate)
     return {
       ...dates,
       applicationDate: undefined,
       notedApplicationDate: undefined,
-      earlierApplicationDate: hasLasted(notedApplicationAt, now) ? applicationDate : earlierApplicationDate,
+      ...(applicationDate && {
+        earlierApplicationDate: applicationDate,
+        earlierApplicationUntil: holdsUntil(notedApplicationAt, now),
+      }),
     };
   if (before.stage !== "lead" || applicationDate) return dates;
-  const date = earlierApplicationDate ?? calendarDateAt(now, mainTimeZoneOf(loan.subjectPropertyState));
+  const earlier = earlierValue(loan.earlierApplicationDate, loan.earlierApplicationUntil, now);
+  const date = earlier ?? calendarDateAt(now, mainTimeZoneOf(loan.subjectPropertyState));
   return {
     ...dates,
     applicationDate: date,
     notedApplicationDate: date,
-    notedApplicationAt: earlierApplicationDate ? undefined : now,
+    notedApplicationAt: earlier ? loan.notedApplicationAt : now,
   };
 }
 
@@ -141,9 +145,14 @@ export const keepsFees = (loan: Pick<Loan, "stage" | "state">): boolean =>
 
 function feesOfStage(loan: Loan, before: Loan | null, now: number): Partial<Loan> {
   const keptAt = before && keepsFees(before) ? (before.feesKeptAt ?? before.updatedAt) : undefined;
-  if (keepsFees(loan)) return { feesKeptAt: keptAt ?? (isClosing(loan) ? loan.earlierFeesKeptAt : undefined) ?? now };
-  if (!before || !isClosing(before)) return { feesKeptAt: undefined };
-  return { feesKeptAt: undefined, earlierFeesKeptAt: hasLasted(keptAt, now) ? keptAt : loan.earlierFeesKeptAt };
+  const earlier = isClosing(loan) ? earlierValue(loan.earlierFeesKeptAt, loan.earlierFeesUntil, now) : undefined;
+  return {
+    feesKeptAt: keepsFees(loan) ? (keptAt ?? earlier ?? now) : undefined,
+    ...(keptAt &&
+      before &&
+      isClosing(before) &&
+      !isClosing(loan) && { earlierFeesKeptAt: keptAt, earlierFeesUntil: holdsUntil(keptAt, now) }),
+  };
 }
 
 const PURPOSES = { purchase: "purchase", refinance: "refinance", modification: "modification", other: "loan" } as const;
