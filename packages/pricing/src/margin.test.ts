@@ -37,6 +37,11 @@ test.each<[string, Partial<MarginRule>, string]>([
     "Loan Amount is greater than $200,000",
   ],
   [DESCRIBED, { conditions: above(300_000) }, "Loan Amount is greater than $300,000"],
+  [
+    "Improve pricing by $500 for big loans",
+    { conditions: above(300_000), action: { ...point, type: "improve", amount: 250, unit: "dollars" } },
+    "Loan Amount is greater than $300,000",
+  ],
   ["Jumbo Desk", { conditions: above(832_750) }, "Jumbo Desk"],
 ])("%s, with %o, is called %s beside the price", (title, changed, label) => {
   expect(ruleTitle({ ...rule, ...changed, title })).toBe(label);

@@ -18,8 +18,13 @@ function plain(condition: MarginRuleCondition) {
  */
 export function ruleTitle({ title, action, conditions }: Pick<MarginRule, "title" | "action" | "conditions">): string {
   const said = parseLoanConditionText(title);
-  const { type, amount, unit } = action;
-  const isOtherAction = said.action.value && !sameValue(said.action.value, { type, amount, unit });
+  const { type, amount, unit } = said.action;
+  // "Improve pricing by $500" names an amount, though its other words aren't understood.
+  const isOtherAction =
+    amount.value !== null &&
+    (amount.value !== action.amount ||
+      (unit.value ?? action.unit) !== action.unit ||
+      (type.value ?? action.type) !== action.type);
   const areOthers = said.conditions && !sameValue(said.conditions.map(plain), conditions.map(plain));
   return isOtherAction || areOthers ? conditionSummary(conditions) : title;
 }
