@@ -45,6 +45,11 @@ export function OutboundVoicemails() {
     advice: "Try deleting it again.",
     show: (store, { id }) => patchVoicemail(store, id, null),
   });
+  const removeSaved = ({ _id, publicUrl }: Pick<(typeof saved)[number], "_id" | "publicUrl">) => {
+    // Made on this page, it would otherwise stay in the list as "Saved".
+    for (const recording of recordings) if (recording.publicUrl === publicUrl) discard(recording.id);
+    void remove({ id: _id });
+  };
   const [isOpen, setIsOpen] = useState(false);
   const pending = recordings.flatMap(({ purpose, ...recording }) =>
     purpose.kind === "outbound" && !saved.some(({ publicUrl }) => publicUrl === recording.publicUrl)
@@ -95,7 +100,7 @@ export function OutboundVoicemails() {
                 name={name}
                 player={<Audio src={publicUrl} hideDropdown />}
                 menu={
-                  <DeleteMenu noun="Voicemail" align="end" onDelete={() => void remove({ id: _id })}>
+                  <DeleteMenu noun="Voicemail" align="end" onDelete={() => removeSaved({ _id, publicUrl })}>
                     {`"${name}" goes for good.`}
                   </DeleteMenu>
                 }
