@@ -72,9 +72,10 @@ export function LoanActionsButton({ loanKey }: { loanKey: string }) {
                     email: primaryPerson?.email ?? "",
                     name: primaryPerson?.fullName ?? "",
                   },
-                  presentEmail: () =>
-                    cachedResult(api.loans.workspace, { loanKey })?.people.find(({ _id }) => _id === primaryPerson?._id)
-                      ?.email,
+                  presentEmail: () => {
+                    const present = cachedResult(api.loans.workspace, { loanKey })?.people;
+                    return present && (present.find(({ _id }) => _id === primaryPerson?._id)?.email ?? "");
+                  },
                 })
               }
             >

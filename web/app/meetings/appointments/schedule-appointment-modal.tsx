@@ -9,7 +9,9 @@ export interface ScheduleAppointmentProps {
   loanId: string;
   /** Empty if the address isn't known. */
   borrower: { email: string; name: string };
-  /** The borrower's address as it reads now. It may be corrected after a booking was refused. */
+  /**
+   * The borrower's address as it reads now, empty once it is deleted. It may be corrected after a booking was refused.
+   */
   presentEmail: () => string | undefined;
 }
 
@@ -29,10 +31,11 @@ export function ScheduleAppointmentModal({ loanId, borrower, presentEmail }: Sch
       endsAt: endDate.getTime(),
       timeZone: Intl.DateTimeFormat().resolvedOptions().timeZone,
     };
-    void bookAppointment(booking, () => ({
-      ...booking,
-      participants: people.map((one) => (one.email === email ? { ...one, email: presentEmail() || email } : one)),
-    }));
+    void bookAppointment(booking, () => {
+      const present = presentEmail() ?? email;
+      const guests = people.map((one) => (one.email === email ? { ...one, email: present } : one));
+      return { ...booking, participants: guests.filter((one) => one.email) };
+    });
   };
   return (
     <DialogBody className="flex h-[70dvh] flex-col">
