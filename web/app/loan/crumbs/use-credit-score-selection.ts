@@ -32,10 +32,8 @@ export function useCreditScoreSelection(loanKey: string) {
     const { scenarioId, options } = state;
     // A score set by hand would go on hiding that of the model.
     const { creditScore, ...qualification } = activeScenario?.qualification ?? {};
-    const result = await save({
-      scenarioId,
-      update: { qualification: { ...qualification, creditModelSelection: { model, source: "manual" } } },
-    });
+    const chosen = { ...qualification, creditModelSelection: { model, source: "manual" as const } };
+    const result = await save({ scenarioId, update: { qualification: chosen } });
     if (result === undefined) return false;
     const { creditModelSelection } = qualification;
     const { label, score } = options.find((option) => option.model === model)!;
@@ -46,9 +44,9 @@ export function useCreditScoreSelection(loanKey: string) {
       takeBack: () => {
         // What has changed beside the score meanwhile stays.
         const { activeScenario: now } = cachedResult(api.loans.getWithRelations, { loanKey }) ?? {};
-        const latest = now?._id === scenarioId ? now : activeScenario;
-        const earlier = { ...latest?.qualification, creditScore, creditModelSelection };
-        void save({ scenarioId, update: { qualification: earlier } }, latest ?? undefined);
+        const latest = now?._id === scenarioId ? now : { qualification: chosen };
+        const earlier = { ...latest.qualification, creditScore, creditModelSelection };
+        void save({ scenarioId, update: { qualification: earlier } }, latest);
       },
     });
     return true;
