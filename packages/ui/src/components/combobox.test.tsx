@@ -229,7 +229,7 @@ it.each([
   await expect.element(page.getByLabelText(focused)).toHaveFocus();
 });
 
-it.each(["{Enter}", "{Escape}"])("goes on to the next field with a Tab right after %s", async (key) => {
+it.each(["ravi{Enter}", "ravi{Escape}", "ravy{Enter}"])("goes to the next field with a Tab after %s", async (keys) => {
   await render(
     <>
       <Field>
@@ -253,7 +253,7 @@ it.each(["{Enter}", "{Escape}"])("goes on to the next field with a Tab right aft
   );
   await page.getByRole("combobox").click();
   await expect.element(page.getByRole("combobox", { name: "Search people" })).toHaveFocus();
-  await userEvent.keyboard(`ravi${key}{Tab}`);
+  await userEvent.keyboard(`${keys}{Tab}`);
   await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
   await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();

@@ -10,6 +10,9 @@ function findTrigger(): HTMLElement | null {
   return null;
 }
 
+/** Reasons for which a list closes by a choice or a key. The primitive says "none" after Enter on a text without a match. */
+const BY_MEMBER = ["item-press", "escape-key", "none"];
+
 /**
  * For `onOpenChange` of lists. They give the focus back only once they have faded: a Tab that follows the choice at once
  * would lose it, and letters after that would be keys of the page.
@@ -18,7 +21,7 @@ export function returnToTrigger(
   isOpen: boolean,
   { reason, isCanceled }: { reason: string; isCanceled: boolean },
 ): void {
-  if (isOpen || isCanceled || (reason !== "item-press" && reason !== "escape-key")) return;
+  if (isOpen || isCanceled || !BY_MEMBER.includes(reason)) return;
   const trigger = findTrigger();
   if (trigger) queueMicrotask(() => focusOnceReady(trigger));
 }
