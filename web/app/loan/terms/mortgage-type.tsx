@@ -2,7 +2,7 @@ import { Frame, FramePanel, FrameTitle } from "@velto/ui/components/frame";
 import { Field, FieldLabel } from "@velto/ui/components/field";
 import { ProductCombobox, type ProductOption } from "../summary/product-combobox";
 import { ApplicationDate, ClosingDate } from "./loan-dates";
-import { ChoiceControl, ControlGrid, NumberControl, RegionFault, WHOLE_DOLLARS } from "./controls";
+import { ChoiceControl, ControlGrid, DOLLARS, NumberControl, RegionFault, WHOLE_DOLLARS } from "./controls";
 import type { Terms } from "./use-terms";
 
 const loanPurposeItems = [
@@ -31,7 +31,7 @@ const replacedLoanItems = [...earlierLoanItems, { label: "Yes, Refinanced Now", 
 
 const DOLLAR_STEPS = { format: WHOLE_DOLLARS, step: 5000, smallStep: 1000, largeStep: 10_000 };
 
-const CREDIT_STEPS = { min: 0, format: WHOLE_DOLLARS, step: 500, smallStep: 100, largeStep: 1000 };
+const CREDIT_STEPS = { min: 0, format: DOLLARS, step: 500, smallStep: 100, largeStep: 1000 };
 
 export function MortgageType({ terms, products }: { terms: Terms; products: readonly ProductOption[] }) {
   const { scenario, faults } = terms;
