@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { api } from "./_generated/api";
+import type { Id } from "./_generated/dataModel";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import { scenarioSource } from "./lib/pricing/scenarioSource";
 import { loanFileOf, openLoanFile } from "./lib/loan/loanFile";
@@ -89,7 +90,9 @@ async function openLoan() {
       const liability = { holderName: "Harborlight", type, balance: 250_000, monthlyPayment };
       const id = await nora.mutation(api.loanLiabilities.insert, { loanId, borrowerIds: [personId], liability });
       await nora.mutation(api.loanLiabilities.update, { id, scenarioId, update });
+      return id;
     },
+    removeDebt: (id: Id<"loanLiabilities">) => nora.mutation(api.loanLiabilities.remove, { id }),
     home,
     report,
     live,
@@ -359,6 +362,26 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
       await change(REFINANCE);
       await house("1 Elm St", { usageType: "SecondHome", ...EXPENSES });
       await owe(2400, "MortgageLoan", { propertyId: home });
+    },
+  ],
+  [
+    "the same once it is reported and the entry is removed",
+    31.73,
+    async ({ change, house, owe, home, report, removeDebt }) => {
+      await change(REFINANCE);
+      await house("1 Elm St", { usageType: "SecondHome", ...EXPENSES });
+      const entered = await owe(2400, "MortgageLoan", { propertyId: home });
+      await report(2400);
+      await removeDebt(entered);
+    },
+  ],
+  [
+    "a reported mortgage that somebody else pays, as its removed entry said",
+    25.23,
+    async ({ owe, report, removeDebt }) => {
+      const entered = await owe(2400, "MortgageLoan", { isExcluded: true });
+      await report(2400);
+      await removeDebt(entered);
     },
   ],
   [

@@ -158,7 +158,7 @@ function LiabilityForm({ debt }: { debt: Liability }) {
           <LabelledSwitch
             label="Exclude from DTI"
             checked={debt.isExcluded}
-            disabled={!scenarioId || debt.isBeingPaidOff}
+            disabled={!scenarioId || isCountedElsewhere || debt.isBeingPaidOff}
             onChange={(checked) => void save({ isExcluded: checked })}
           />
         </SwitchGroup>

@@ -24,6 +24,7 @@ export type LiabilityInScenario = Doc<"loanLiabilities"> & {
   isPaidBySale: boolean;
   /** The creditor of the reported mortgage on the same house. That one counts, and this entry doesn't. */
   reportedBy?: string;
+  reportedAsId?: Id<"loanLiabilities">;
 };
 
 export const liabilitiesOf = (ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanLiabilities">[]> =>
@@ -105,7 +106,7 @@ export async function liabilitiesIn(
       isElsewhere: home !== undefined && home._id !== subjectPropertyId,
       // What is paid off at closing is owed no longer.
       isExcluded: twin !== undefined || lien.isBeingPaidOff || (choice?.isExcluded ?? false),
-      ...(twin && { reportedBy: twin.holderName }),
+      ...(twin && { reportedBy: twin.holderName, reportedAsId: twin._id }),
     };
   });
   const mortgages = rows.filter(

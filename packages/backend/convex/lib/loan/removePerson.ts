@@ -1,7 +1,7 @@
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { removeEmployment } from "./employments";
-import { liabilitiesOf } from "./liabilities";
+import { liabilitiesIn, liabilitiesOf } from "./liabilities";
 import { rowsOfLoan } from "../rows";
 
 type Person = Doc<"loanPeople">;
@@ -88,9 +88,29 @@ async function removeDebts(ctx: MutationCtx, { _id, loanId }: Person): Promise<v
 
 /** With what each scenario does about it. */
 export async function removeDebt(ctx: MutationCtx, debt: Doc<"loanLiabilities">): Promise<void> {
+  await keepDecisions(ctx, debt);
   const choices = await ctx.db
     .query("loanLiabilityChoices")
     .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", debt._id))
     .collect();
   for (const row of [...choices, debt]) await ctx.db.delete(row._id);
+}
+
+/** Once a mortgage is reported, members remove their own entry: its house and what they decided go on holding. */
+async function keepDecisions(ctx: MutationCtx, { _id, loanId, propertyId }: Doc<"loanLiabilities">): Promise<void> {
+  const loan = await ctx.db.get(loanId);
+  if (!loan) return;
+  for (const scenario of await rowsOfLoan(ctx, "loanScenarios", loanId)) {
+    const { reportedAsId } = (await liabilitiesIn(ctx, loan, scenario)).find((debt) => debt._id === _id) ?? {};
+    const reported = reportedAsId && (await ctx.db.get(reportedAsId));
+    if (!reported) continue;
+    if (propertyId && !reported.propertyId) await ctx.db.patch(reported._id, { propertyId });
+    const choiceOn = (liabilityId: Id<"loanLiabilities">) =>
+      ctx.db
+        .query("loanLiabilityChoices")
+        .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", liabilityId).eq("scenarioId", scenario._id))
+        .unique();
+    const choice = await choiceOn(_id);
+    if (choice && !(await choiceOn(reported._id))) await ctx.db.patch(choice._id, { liabilityId: reported._id });
+  }
 }
