@@ -45,7 +45,7 @@ export function usePropertyTaxNotice(loanKey: string): void {
   useEffect(() => {
     if (!isRunning) return undefined;
     const id = `property tax ${loanId}`;
-    toastManager.add({ id, type: "loading", title: "Looking Up Property Tax", timeout: 0 });
+    toastManager.add({ id, type: "loading", title: "Researching Property Taxes", timeout: 0 });
     return () => toastManager.close(id);
   }, [isRunning, loanId]);
   useEffect(() => {

@@ -59,7 +59,7 @@ function ClosingCostsPageClient({ loanKey }: { loanKey: string }) {
     <>
       {missingQuote && (
         <p className="text-sm text-muted-foreground">
-          Title fees are estimates, and transfer taxes aren’t counted, until LodeStar has quoted them.
+          Title fees are estimates, and transfer taxes aren't counted, until LodeStar has quoted them.
         </p>
       )}
       {costSections(costs).map(({ title, rows }) => (

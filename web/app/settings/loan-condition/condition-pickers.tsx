@@ -19,6 +19,7 @@ export function LoanConditionItemField({ value, onValueChange, disabled }: Picke
   return (
     <OptionPicker
       label="Fields"
+      searchLabel="Search Fields"
       placeholder="Search fields…"
       noneFound="No fields found."
       options={FIELD_OPTIONS}
