@@ -24,8 +24,8 @@ beforeEach(async () => {
   await page.viewport(1280, 800);
 });
 
-const open = (first: string, search = "") =>
-  renderHook(() => useListSelection("callId", first), { wrapper: inAddress(search) });
+const open = (first: string, search = "", isOver?: (id: string) => boolean) =>
+  renderHook(() => useListSelection("callId", first, isOver), { wrapper: inAddress(search) });
 
 test("only a pick is remembered, and comes back before the list's first item", async () => {
   const { result, act } = await open("first");
@@ -39,6 +39,8 @@ test("only a pick is remembered, and comes back before the list's first item", a
   await expect.poll(() => result.current[0]).toBe("a b;c");
   const later = await open("next");
   expect(later.result.current[0]).toBe("a b;c");
+  const afterwards = await open("next", "", (id) => id === "a b;c");
+  expect(afterwards.result.current[0]).toBe("next");
 });
 
 test("neither a row still being saved nor a narrow window's default is selected by itself", async () => {
