@@ -304,6 +304,9 @@ test("colleagues share a telephone at work: the one who was written to is meant,
     ada!.loanId,
   ]);
   expect((await bodies(place)).filter((one) => one === "silence 3")).toHaveLength(2);
+  const refused = async (asked: object) =>
+    (await nora.query(api.permissions.get, asked))!.refused.map(({ what }) => what);
+  expect([await refused({ loanKey: "COM-001" }), await refused({ way: workPhone })]).toEqual([[], ["texts", "calls"]]);
 });
 
 const AT_WORK: [message: string, hasModel: boolean, answers: "the letter" | "only its subject", goesOn?: true][] = [
