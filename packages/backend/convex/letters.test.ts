@@ -191,8 +191,11 @@ test.each(["gets another address", "leaves the loan"])(
     const [ada, ben] = people.filter((person) => person.loanId === loanId);
     if (what === "leaves the loan") await caleb.mutation(api.loanPeople.remove, { personId: ada!._id });
     else await type("ada@new.example");
-    const thread = await backend.run((ctx) => ctx.db.query("emailThreads").first());
-    expect(thread).toMatchObject({ contactId: ben!.contactId, loanId });
+    const thread = () => backend.run((ctx) => ctx.db.query("emailThreads").first());
+    expect(await thread()).toMatchObject({ contactId: ben!.contactId, loanId });
+    if (what === "leaves the loan") return;
+    await type(ADA);
+    expect(await thread(), "put back").toMatchObject({ contactId: ada!.contactId, loanId });
   },
 );
 

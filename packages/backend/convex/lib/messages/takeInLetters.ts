@@ -1,6 +1,6 @@
 import type { Doc } from "../../_generated/dataModel";
-import type { MutationCtx } from "../../_generated/server";
-import { isSameName, isUnproven, personWith, wasTheirs, wayOf } from "../loan/loanPeople";
+import type { MutationCtx, QueryCtx } from "../../_generated/server";
+import { isSameName, isUnproven, isWrittenAt, peopleOf, personWith, wasTheirs, wayOf } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { whoSeesTo } from "../organization/takeOver";
 import { logLetter } from "./logLetter";
@@ -8,20 +8,31 @@ import { correspondentOf, threadItemOf, lettersOf } from "./threads";
 
 const LATEST = 20;
 
+const threadsWith = (ctx: QueryCtx, { orgId, contactId }: Doc<"loanPeople">) =>
+  ctx.db
+    .query("emailThreads")
+    .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
+    .collect();
+
 /**
  * The sender of earlier letters stands on a loan now: their member can answer by text, and file what came with them. A
  * form proves nothing. The letters stay the member's own.
  */
 export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): Promise<void> {
-  const { orgId, contactId, email = "" } = person;
+  const { orgId, contactId, loanId: onLoan, email = "" } = person;
   const address = wayOf(email);
   if (!address || isUnproven(person, address)) return;
-  const threads = await ctx.db
+  const strangers = await ctx.db
     .query("emailThreads")
     .withIndex("by_orgId_strangerAddress_timestamp", (q) => q.eq("orgId", orgId).eq("strangerAddress", address))
     .order("desc")
     .take(LATEST);
-  for (const { _id, correctedFrom } of threads) {
+  const sharing = (await peopleOf(ctx, onLoan)).filter(
+    (one) => one.contactId !== contactId && isWrittenAt(one, address),
+  );
+  const shared = await Promise.all(sharing.map((other) => threadsWith(ctx, other)));
+  const lent = shared.flat().filter(({ correctedFrom }) => correctedFrom?.contactId === contactId);
+  for (const { _id, correctedFrom } of [...strangers, ...lent]) {
     const loanId = correctedFrom?.contactId === contactId ? correctedFrom.loanId : undefined;
     await ctx.db.patch(_id, { contactId, loanId, strangerAddress: undefined, correctedFrom: undefined });
   }
@@ -31,22 +42,16 @@ export async function joinLetters(ctx: MutationCtx, person: Doc<"loanPeople">): 
  * The address was corrected: letters from it are a stranger's again. Those that answer what left from here for the loan are
  * still known by it, so that a refusal is understood.
  */
-export async function releaseLetters(
-  ctx: MutationCtx,
-  { orgId, contactId, loanId: onLoan, email = "" }: Doc<"loanPeople">,
-): Promise<void> {
+export async function releaseLetters(ctx: MutationCtx, person: Doc<"loanPeople">): Promise<void> {
+  const { contactId, loanId: onLoan, email = "" } = person;
   const strangerAddress = wayOf(email);
   if (!strangerAddress || (await wasTheirs(ctx, onLoan, strangerAddress))) return;
   const other = await personWith(ctx, onLoan, strangerAddress);
-  const threads = await ctx.db
-    .query("emailThreads")
-    .withIndex("by_orgId_contactId_topic", (q) => q.eq("orgId", orgId).eq("contactId", contactId))
-    .collect();
-  for (const { _id, loanId, latestMessage } of threads) {
+  for (const { _id, loanId, latestMessage } of await threadsWith(ctx, person)) {
     if (correspondentOf(latestMessage) !== strangerAddress) continue;
     // A couple may share an address, which stays with the other one.
     if (other) {
-      await ctx.db.patch(_id, { contactId: other.contactId });
+      await ctx.db.patch(_id, { contactId: other.contactId, correctedFrom: { contactId, loanId } });
       continue;
     }
     const sent = await lettersOf(ctx, _id)
