@@ -7,6 +7,7 @@ import { mergeMessage } from "@velto/sequences/merge-message";
 import { SparklesTwo16 } from "@velto/ui/components/icons/16px/sparkles-two";
 import { Textarea } from "@velto/ui/components/textarea";
 import { useState } from "react";
+import { useOwnText } from "@/components/inputs/use-own-text";
 import { InsertTemplateTag } from "./insert-template-tag";
 import { emptyPrompt, getPromptLabel, promptExtensions } from "./prompt";
 import { BadgeField, TemplateBadge } from "./template-badge";
@@ -20,6 +21,7 @@ const textOf = (doc: Node): string => JSON.stringify(doc.toJSON());
  */
 export function GenerationView({ node, updateAttributes, editor, getPos }: NodeViewProps) {
   const { prompt = emptyPrompt, fallback } = node.attrs as { prompt?: JSONContent; fallback: string };
+  const ownFallback = useOwnText(fallback);
   const heldPrompt = () => (editor.state.doc.nodeAt(getPos() ?? 0)?.attrs as typeof node.attrs | undefined)?.["prompt"];
   const changePrompt = (next: Node, before: Node) => {
     const held = next.type.schema.nodeFromJSON(heldPrompt() ?? emptyPrompt);
@@ -50,8 +52,13 @@ export function GenerationView({ node, updateAttributes, editor, getPos }: NodeV
             aria-label="Generation Fallback"
             placeholder="Text to use if generation is unavailable…"
             rows={3}
-            defaultValue={fallback}
-            onChange={({ currentTarget }) => updateAttributes({ fallback: currentTarget.value })}
+            value={ownFallback.text}
+            onChange={({ currentTarget: { value } }) => {
+              updateAttributes({ fallback: value });
+              // The message holds it from now on.
+              void ownFallback.change(value, Promise.resolve(true));
+            }}
+            {...ownFallback.focusProps}
           />
         </BadgeField>
       </TemplateBadge>

@@ -69,8 +69,13 @@ it("keeps a passage open while its text changes, and closes it when the passage 
   const editor = await open();
   await userEvent.click(page.getByRole("button", { name: "Insert Generation" }));
   const panel = page.getByRole("dialog", { name: "Generation" });
-  await panel.getByRole("textbox", { name: "Generation Fallback" }).fill("Call me");
+  const fallback = panel.getByRole("textbox", { name: "Generation Fallback" });
+  await fallback.fill("Call me");
   await expect.poll(() => editor.state.doc.nodeAt(1)?.attrs.fallback as unknown).toBe("Call me");
+  // What a colleague writes there shows once this member has left the field.
+  await userEvent.click(panel.getByRole("textbox", { name: "Generation Prompt" }));
+  editor.view.dispatch(editor.state.tr.setNodeAttribute(1, "fallback", "Call us"));
+  await expect.element(fallback).toHaveValue("Call us");
   editor.commands.insertContentAt(1, "Hello ");
   await expect.element(panel).toBeVisible();
   editor.commands.clearContent();
