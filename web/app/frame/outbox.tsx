@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { useEffect } from "react";
 import { takeKeptNotes } from "@/components/editors/kept-notes";
 import { convex } from "@/lib/data/backend-client";
+import { followBackendClock } from "@/lib/data/backend-clock";
 import { sendOutbox } from "@/lib/data/outbox";
 import { useFastQuery } from "@/lib/data/queries";
 
@@ -16,5 +17,6 @@ export function Outbox() {
       );
     return sendOutbox();
   }, [member]);
+  useEffect(followBackendClock, []);
   return null;
 }

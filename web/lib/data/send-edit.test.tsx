@@ -2,6 +2,7 @@ import { ConvexError } from "convex/values";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { toastManager } from "@velto/ui/components/toast";
 import { convex } from "./backend-client";
+import { followBackendClock } from "./backend-clock";
 import { readableError } from "./readable-error";
 import { sendEdit, baseOfDeletion, baseValuesOf } from "./send-edit";
 import { forgetRetries } from "./show-failure";
@@ -39,13 +40,31 @@ test.each([
   told.mockRestore();
 });
 
-test("a switch is pressed after all that its member has seen, however slow the clock is", async () => {
-  const shown = vi.spyOn(convex, "changesUntil").mockReturnValue(300_000);
+test("a switch is pressed by the backend's clock, and after all that its member has seen", async () => {
+  const shown = vi.spyOn(convex, "changesUntil").mockReturnValue(0);
+  const line = vi.spyOn(convex, "connectionState");
+  const answer = vi.spyOn(convex, "mutation");
+  const connect = async (connectionCount: number, now: number) => {
+    line.mockReturnValue({ isWebSocketConnected: true, connectionCount } as never);
+    answer.mockResolvedValue(now);
+    followBackendClock()();
+    await vi.advanceTimersByTimeAsync(0);
+  };
   const edit = { enabled: true };
-  const send = vi.fn(async () => undefined);
-  await sendEdit(send, edit, baseValuesOf({ enabled: false }, edit));
-  expect(send).toHaveBeenCalledWith({ ...edit, seen: { fields: { enabled: false }, at: 300_000 } });
-  shown.mockRestore();
+  const send = vi.fn(async (_args: object) => undefined);
+  const press = () => sendEdit(send, edit, baseValuesOf({ enabled: false }, edit));
+  // This computer's clock is five minutes fast.
+  vi.setSystemTime(500_000);
+  await connect(1, 200_000);
+  vi.setSystemTime(510_000);
+  await press();
+  shown.mockReturnValue(300_000);
+  await press();
+  expect(send.mock.calls).toEqual(
+    [210_000, 300_000].map((at) => [{ ...edit, seen: { fields: { enabled: false }, at } }]),
+  );
+  await connect(2, Date.now());
+  for (const spy of [shown, line, answer]) spy.mockRestore();
 });
 
 test("the same field of two records is told for each, and once for all its letters", async () => {

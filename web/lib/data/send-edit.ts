@@ -3,6 +3,7 @@ import { newerValueCameAt } from "@velto/ui/lib/input/edited-meanwhile";
 import { isRecord } from "@velto/utils/is-record";
 import { sameValue } from "@velto/utils/same-value";
 import { convex } from "./backend-client";
+import { backendTime } from "./backend-clock";
 import { BackendError, isRefusal } from "./readable-error";
 import { retries, showFailure } from "./show-failure";
 
@@ -11,7 +12,7 @@ export interface BaseValues {
   fields: Record<string, unknown>;
   at: number;
   connection: number;
-  /** For switches: `at`, but later than all changes that the member saw, however slow this computer's clock is. */
+  /** For switches: `at` by the backend's clock, and later than all changes that the member saw. */
   pressedAt?: number;
 }
 
@@ -41,7 +42,7 @@ const baseOf = (fields: BaseValues["fields"]): BaseValues => ({
   fields,
   at: isOvertaken() ? 0 : Date.now(),
   connection: convex.connectionState().connectionCount,
-  pressedAt: isOvertaken() ? 0 : Math.max(Date.now(), convex.changesUntil()),
+  pressedAt: isOvertaken() ? 0 : Math.max(backendTime(), convex.changesUntil()),
 });
 
 /**
