@@ -11,6 +11,7 @@ import { useEffect, useEffectEvent, useState } from "react";
 import { type AddressOption, useAddressAutocomplete } from "./use-address-autocomplete";
 import { FieldErrors } from "./fields/binding";
 import { withFieldGroup } from "./form-hook";
+import { useStateOfZip } from "./use-state-of-zip";
 import { ZipStateQuestion } from "./zip-state-question";
 
 const IGNORED = { autoComplete: "off", "data-1p-ignore": "true" };
@@ -54,6 +55,7 @@ export const AddressFields = withFieldGroup({
       setIsManual(manual);
       setHasSwitched(true);
     };
+    const stateFor = useStateOfZip();
     const [isOpen, setIsOpen] = useState(false);
     const { addressOptions, searchString, setSearchString } = useAddressAutocomplete();
     const enterManually = () => {
@@ -177,8 +179,9 @@ export const AddressFields = withFieldGroup({
             name="zip"
             listeners={{
               onChange: ({ value }) => {
-                const state = stateOfZip(value);
-                if (state && !group.state.values.state) group.setFieldValue("state", state);
+                const { state } = group.state.values;
+                const next = stateFor(value, state);
+                if (next !== state) group.setFieldValue("state", next);
               },
             }}
           >

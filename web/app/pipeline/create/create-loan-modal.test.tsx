@@ -68,6 +68,8 @@ test("a refused loan leaves the lists again and gives back what was typed", asyn
   await type("Address", "12 Elm St");
   // The button inside the address comes next.
   await userEvent.keyboard("{Tab}Lakewood");
+  // A slip, whose state must go with it.
+  await type("ZIP Code", "27949");
   await type("ZIP Code", "44107");
   await press("Select Lead Source");
   await press("Create Loan");
