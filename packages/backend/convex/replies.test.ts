@@ -289,10 +289,11 @@ test("colleagues share a telephone at work: the one who was written to is meant,
   const place = await open();
   const { backend, company, nora, enroll, settle, pass } = place;
   await letAgentAnswer(backend, company.orgId);
-  await enroll(2);
-  const [ada, ben] = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
+  await enroll(12);
+  const colleagues = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
+  const [ada] = colleagues;
   const workPhone = "+18045550188";
-  for (const { _id: personId } of [ada!, ben!])
+  for (const { _id: personId } of colleagues)
     await nora.mutation(api.loanPeople.update, { personId, update: { workPhone } });
   await nora.mutation(api.sms.create, { recipients: [workPhone], loanId: ada!.loanId });
   const body = "Wrong number";
@@ -303,7 +304,7 @@ test("colleagues share a telephone at work: the one who was written to is meant,
   expect(log.flatMap(({ actionText, loanId }) => (actionText === "sent a text" ? [loanId] : []))).toEqual([
     ada!.loanId,
   ]);
-  expect((await bodies(place)).filter((one) => one === "silence 3")).toHaveLength(2);
+  expect((await bodies(place)).filter((one) => one === "silence 3")).toHaveLength(12);
   const refused = async (asked: object) =>
     (await nora.query(api.permissions.get, asked))!.refused.map(({ what }) => what);
   expect([await refused({ loanKey: "COM-001" }), await refused({ way: workPhone })]).toEqual([[], ["texts", "calls"]]);
