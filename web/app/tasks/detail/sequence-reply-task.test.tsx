@@ -112,7 +112,7 @@ test("a text stays in the channel for which it was written", async () => {
 
 test("what was to be a text becomes no letter by itself, and can be copied", async () => {
   const { screen, change } = await show([]);
-  await userEvent.fill(screen.getByLabelText("SMS Reply"), "Shall we say four?");
+  await userEvent.fill(screen.getByLabelText("SMS Reply"), "Shall we say four?\n");
   const cannotReplyReason = "This contact has opted out of text messages.";
   await change({ replyChannels: ["email"], cannotReplyReason });
   await expect.element(screen.getByText(cannotReplyReason)).toBeVisible();

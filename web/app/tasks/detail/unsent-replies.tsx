@@ -18,8 +18,8 @@ export function UnsentReplies({ taskId, draft, replyChannels = [] }: UnsentRepli
   const [typed] = useTaskDrafts(taskId);
   const replies = withDraft(typed, draft);
   const text = (["sms", "email"] as const)
-    .map((medium) => (replyChannels.includes(medium) ? "" : (replies[medium] ?? "")))
-    .filter((reply) => reply.trim())
+    .map((medium) => (replyChannels.includes(medium) ? "" : (replies[medium] ?? "").trim()))
+    .filter(Boolean)
     .join("\n\n");
   if (!text) return null;
   return (
