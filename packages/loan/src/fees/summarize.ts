@@ -73,6 +73,8 @@ interface Payoff {
   isBeingPaidOff: boolean;
   /** Dollars. */
   balance?: number;
+  /** What the credit report says. */
+  reported?: object;
   closesWithLoan?: boolean;
   isHomeKept?: boolean;
   isHomeSold?: boolean;
@@ -97,15 +99,22 @@ export function projectedPayoffs(
   liabilities: readonly Payoff[],
   { purpose, lienPriorityType, areDebtsReported }: PayoffTerms,
 ): number | null {
-  const payoffs = liabilities
-    .filter((debt) => debt.isBeingPaidOff && !isPaidBySale(debt, purpose))
-    .map(({ type, balance }) => dollarsToCents(MORTGAGES.includes(type) ? balance || undefined : balance));
-  const replaceable = lienPriorityType === "SecondLien" ? JUNIOR_LIENS : [...MORTGAGES, ...JUNIOR_LIENS];
-  const isCashOut = purpose?.cashOut === "CashOut";
+  // Creditors may go on reporting a mortgage that is paid or was sold.
+  const debts = liabilities.filter(({ reported, balance }) => !reported || balance !== 0);
+  const paid = debts.filter((debt) => debt.isBeingPaidOff && !isPaidBySale(debt, purpose));
+  const payoffs = paid.map(({ type, balance }) =>
+    dollarsToCents(MORTGAGES.includes(type) ? balance || undefined : balance),
+  );
+  const isSecond = lienPriorityType === "SecondLien";
+  const mayRestOnHome = (types: readonly DebtType[]) =>
+    debts.some(({ type, isElsewhere }) => types.includes(type) && !isElsewhere);
   const isFree =
-    isCashOut &&
+    purpose?.cashOut === "CashOut" &&
     areDebtsReported &&
-    !liabilities.some(({ type, isElsewhere }) => replaceable.includes(type) && !isElsewhere);
-  const isKnown = (purpose?.kind === "purchase" || payoffs.length > 0 || isFree) && !payoffs.includes(undefined);
+    !mayRestOnHome(isSecond ? JUNIOR_LIENS : [...MORTGAGES, ...JUNIOR_LIENS]);
+  // A card or credit line that is paid off, too, doesn't tell what is owed on the mortgage.
+  const isPaid = (types: readonly DebtType[]) => paid.some(({ type }) => types.includes(type));
+  const isReplaced = isPaid(MORTGAGES) || (isPaid(JUNIOR_LIENS) && (isSecond || !mayRestOnHome(MORTGAGES)));
+  const isKnown = (purpose?.kind === "purchase" || isReplaced || isFree) && !payoffs.includes(undefined);
   return isKnown ? payoffs.reduce<number>((sum, payoff) => sum + (payoff ?? 0), 0) : null;
 }
