@@ -41,8 +41,10 @@ export async function wasTheirs(ctx: QueryCtx, loanId: Id<"newLoans">, way: stri
   const first = await broughtBy(ctx, loanId, way).first();
   if (!first) return false;
   if (!first.correctedAt && Date.now() - first._creationTime >= LONGEST_SLIP) return true;
-  const signed = broughtBy(ctx, loanId, way).filter((q) => q.eq(q.field("isSigned"), true));
   const people = await peopleOf(ctx, loanId);
+  // It came with the lead, and they have shown there who they are.
+  if (people.some(({ unproven }) => unproven?.some((one) => one.way === way && one.answeredAt))) return true;
+  const signed = broughtBy(ctx, loanId, way).filter((q) => q.eq(q.field("isSigned"), true));
   for (const { entities } of await signed.take(FEW)) {
     const letter = entities[0]?.kind === "email" ? await ctx.db.get(entities[0].messageId) : null;
     // A friend may have been entered by name, and removed or replaced since.
