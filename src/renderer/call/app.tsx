@@ -38,7 +38,10 @@ export function App() {
 function CallDetails({ state }: { state: CallState }) {
   const { voiceCallId, loanKey } = state.call;
   const info = useQuery(api.voiceCalls.getCallInfo, voiceCallId ? { id: voiceCallId } : "skip");
-  return <CallWindow state={state} displayName={info?.displayName} loanKey={info?.loanKey || loanKey} />;
+  const { handedOnBy, externalNumber } = info?.voiceCall ?? {};
+  // A colleague who has handed the call on rang with their own number.
+  const call = handedOnBy ? { ...state.call, from: externalNumber } : state.call;
+  return <CallWindow state={{ ...state, call }} displayName={info?.displayName} loanKey={info?.loanKey || loanKey} />;
 }
 
 function useCallState(): { state: CallState | undefined; failure: string } {
