@@ -6,6 +6,7 @@ import type { FunctionArgs } from "convex/server";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { getVoiceIssueMessage } from "@/lib/voice/voice-issue-message";
 import { type DialerState, getStartFailureMessage } from "./dialer-state";
+import { isAway } from "./presence";
 import { thisComputer } from "./this-computer";
 
 type Reservation = FunctionArgs<typeof api.dialer.failStart>;
@@ -53,7 +54,11 @@ export function DialerAutoCaller({ enabled, task }: DialerAutoCallerProps) {
     isStarting.current = true;
     const requestId = crypto.randomUUID();
     try {
-      const started = await start({ pendingDialId, requestId, computer: thisComputer });
+      // The member has left since they claimed this lead, or has only just opened the program. Once the lead is given
+      // back, the dialer asks for them before it claims the next one.
+      const started = isAway()
+        ? await release({ pendingDialId })
+        : await start({ pendingDialId, requestId, computer: thisComputer });
       if (started) {
         const { voiceCallId, to, displayName } = started;
         const reserved = { pendingDialId, requestId, voiceCallId };
