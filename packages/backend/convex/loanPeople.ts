@@ -11,7 +11,7 @@ import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCt
 import { byCaller, recordActivity, recordChanges } from "./lib/loan/activity";
 import { staysAfterChange } from "./lib/loan/lateDeletion";
 import { loanById, loanByKey, loanByRoute } from "./lib/loan/loanAccess";
-import { forgetContact, insertPerson, peopleOf, personRecord, storedPhone } from "./lib/loan/loanPeople";
+import { forgetContact, insertPerson, isUnproven, peopleOf, personRecord, storedPhone } from "./lib/loan/loanPeople";
 import { personOn } from "./lib/loan/personOn";
 import { recordName } from "./lib/loan/recordName";
 import { recordsOfPerson, removePerson } from "./lib/loan/removePerson";
@@ -153,13 +153,15 @@ export const update = memberMutation({
     };
     if (resetMailingAddress) next.mailingAddress = undefined;
     next.fullName = fullNameOf(next);
-    next.unproven = person.unproven?.filter(({ way }) => way !== confirmed);
+    const isConfirmed = confirmed !== undefined && isUnproven(person, confirmed);
+    if (isConfirmed)
+      next.unproven = person.unproven?.map((one) => (one.way === confirmed ? { ...one, answeredAt: Date.now() } : one));
     await ctx.db.replace(personId, next);
     if (declarations) await saveDeclarations(ctx, loan, person, declarations, { seen, of });
     if (demographics) await saveDemographics(ctx, person, demographics);
     await noteChanges(ctx, loan, person, edit, resetMailingAddress ? ["mailingAddress"] : []);
     await takeInEarlier(ctx, ctx.caller.membership, { ...person, ...next }, person);
-    if (confirmed && next.unproven?.length !== person.unproven?.length)
+    if (isConfirmed)
       await recordActivity(ctx, {
         loan,
         actor: byCaller(ctx),

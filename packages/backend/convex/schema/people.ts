@@ -178,8 +178,8 @@ export const peopleTables = {
     borrower: v.optional(v.object({ borrowerPairId: v.string(), isPrimary: v.boolean() })),
     legacyBorrowerId: v.optional(v.string()),
     /**
-     * The number and address that only a lead has named, in small letters, with the time of the first answer from
-     * there. A form proves nothing: it may name a stranger's address with a borrower's name.
+     * The number and address that a lead has named, in small letters, with the time at which the borrower answered from
+     * there or a member confirmed it. A form proves nothing: it may name a stranger's address with a borrower's name.
      */
     unproven: v.optional(v.array(v.object({ way: v.string(), answeredAt: v.optional(v.number()) }))),
     updatedAt: v.number(),
