@@ -75,7 +75,7 @@ export async function meetingRecord(ctx: QueryCtx & { caller: Caller }, row: Doc
   return {
     /** Whether it is canceled here, and in no connected calendar. */
     isHereAlone: !event.is_cancelled && (event.calendar_id === "local" || isLeft),
-    ...without(row, "startsAt", "endsAt", "membershipId", "invited", "connectionId", "timeZone", "syncState"),
+    ...without(row, "startsAt", "endsAt", "membershipId", "invited", "connectionId", "timeZone", "syncState", "isKept"),
     contacts: contacts.flatMap((contact) =>
       contact
         ? [
@@ -115,18 +115,28 @@ export async function renewNextAppointment(
   if (endsOutreach) await stopOutreach(ctx, { ...loan, nextAppointmentAt }, loan);
 }
 
-async function* comingFor(ctx: QueryCtx, loanId: Id<"newLoans">): AsyncGenerator<Doc<"calendarEvents">> {
-  const coming = ctx.db
+const comingUnder = (ctx: QueryCtx, loanId: Id<"newLoans">) =>
+  ctx.db
     .query("calendarEvents")
     .withIndex("by_loanId_startsAt", (q) => q.eq("loanId", loanId).gte("startsAt", Date.now()));
-  for await (const row of coming) if (await isOfLoan(ctx, row)) yield row;
+
+async function* comingFor(ctx: QueryCtx, loanId: Id<"newLoans">): AsyncGenerator<Doc<"calendarEvents">> {
+  for await (const row of comingUnder(ctx, loanId)) if (await isOfLoan(ctx, row)) yield row;
 }
 
+const isWith = ({ organizer, attendees = [] }: CalendarEvent, ways: readonly string[]): boolean =>
+  [organizer, ...attendees].some(({ email }) => ways.includes(wayOf(email)));
+
 /** Whether an appointment was made from its loan, or one of its people still stands there. */
-export async function isOfLoan(ctx: QueryCtx, { loanId, creationRequestId, event }: Doc<"calendarEvents">) {
-  if (!loanId || creationRequestId) return loanId !== undefined;
-  const ways = await waysOn(ctx, loanId);
-  return [event.organizer, ...(event.attendees ?? [])].some(({ email }) => ways.includes(wayOf(email)));
+export async function isOfLoan(ctx: QueryCtx, { loanId, creationRequestId, isKept, event }: Doc<"calendarEvents">) {
+  if (!loanId || creationRequestId || isKept) return loanId !== undefined;
+  return isWith(event, await waysOn(ctx, loanId));
+}
+
+/** The borrower has another address now: coming appointments under the former one stay the loan's. */
+export async function keepAppointments(ctx: MutationCtx, loanId: Id<"newLoans">, way: string): Promise<void> {
+  for (const { _id, event } of await comingUnder(ctx, loanId).take(COMING))
+    if (isWith(event, [way])) await ctx.db.patch(_id, { isKept: true });
 }
 
 /** More meetings than anybody has before them. */

@@ -3,7 +3,7 @@ import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { takeInCalls } from "../calls/noteCall";
 import { takeInLetters } from "../messages/takeInLetters";
 import { takeInTexts } from "../messages/takeInTexts";
-import { renewNextAppointment } from "../calendar";
+import { keepAppointments, renewNextAppointment } from "../calendar";
 import { takeInMeetings } from "../receiveEvent";
 import { keepTasks } from "../tasks";
 import { broughtBy, wasTheirs, waysOn, wayOf } from "./loanPeople";
@@ -63,6 +63,7 @@ export async function followCorrection(
     if (!standing.has(way) && (await wasTheirs(ctx, loanId, way))) {
       for (const { _id } of await broughtBy(ctx, loanId, way).take(MOST)) await ctx.db.patch(_id, { way: undefined });
       await keepTasks(ctx, loanId, way);
+      await keepAppointments(ctx, loanId, way);
       continue;
     }
     isLogChanged = true;
