@@ -54,13 +54,14 @@ test("what can't be read any more is shown no longer, and screens hear once when
   expect(shown()).toEqual([undefined, undefined]);
 });
 
-test("a page that looks through too much rests between its reads, and is read anew for its reader", async () => {
+test("pages that look through too much rest between their reads, and are read anew together for their reader", async () => {
   let result = 1;
   const updates = new Set<() => void>();
   const live = new LiveQueries({
     query: async () => result,
     watchQuery: () => ({
       localQueryResult: () => result,
+      journal: () => "end",
       onUpdate: (update: () => void) => {
         updates.add(update);
         return () => updates.delete(update);
@@ -69,31 +70,42 @@ test("a page that looks through too much rests between its reads, and is read an
   } as unknown as ConvexReactClient);
   const cache = new QueryClient({ defaultOptions: { queries: { queryFn: live.queryFn } } });
   live.connect(cache);
-  const options = { queryKey: ["convexQuery", "loans:list", {}], staleTime: Infinity };
-  await cache.fetchQuery(options);
-  const observe = () => new QueryObserver(cache, options).subscribe(() => {});
+  const pages = [1, 2].map((page) => ({ queryKey: ["convexQuery", "loans:list", { page }], staleTime: Infinity }));
+  const observe = () => pages.map((page) => new QueryObserver(cache, page).subscribe(() => {}));
   let leave = observe();
-  live.restBetweenReads(cache.getQueryCache().getAll()[0]!.queryHash);
+  await vi.advanceTimersByTimeAsync(30_000);
   /** Something changes in the company; a live page hears of it. */
-  const change = () => {
+  const change = async () => {
     result += 1;
     for (const update of [...updates]) update();
-    return [result, cache.getQueryData(options.queryKey)];
+    await vi.advanceTimersByTimeAsync(0);
+    return [result, ...pages.map(({ queryKey }) => cache.getQueryData(queryKey))];
   };
-  expect(change()).toEqual([2, 2]);
-  expect(change()).toEqual([3, 2]);
-  vi.advanceTimersByTime(60_000);
-  expect([change(), change()]).toEqual([
-    [4, 4],
-    [5, 4],
+  const restAll = () => {
+    for (const { queryHash } of cache.getQueryCache().getAll()) live.restBetweenReads(queryHash);
+  };
+  expect(await change()).toEqual([2, 2, 2]);
+  restAll();
+  expect(await change()).toEqual([3, 2, 2]);
+  await vi.advanceTimersByTimeAsync(40_000);
+  // The list has grown by a page, which waits for the others.
+  pages.push({ queryKey: ["convexQuery", "loans:list", { page: 3 }], staleTime: Infinity });
+  await cache.fetchQuery(pages[2]!);
+  leave.push(new QueryObserver(cache, pages[2]!).subscribe(() => {}));
+  restAll();
+  expect(await change()).toEqual([4, 2, 2, 3]);
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([await change(), await change()]).toEqual([
+    [5, 5, 5, 5],
+    [6, 5, 5, 5],
   ]);
   live.readResting();
-  expect(change()).toEqual([6, 6]);
-  leave();
+  expect(await change()).toEqual([7, 7, 7, 7]);
+  for (const stop of leave) stop();
   live.readResting();
-  vi.advanceTimersByTime(120_000);
-  expect(change()).toEqual([7, 6]);
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(await change()).toEqual([8, 7, 7, 7]);
   leave = observe();
-  expect(change()).toEqual([8, 8]);
-  leave();
+  expect(await change()).toEqual([9, 9, 9, 9]);
+  for (const stop of leave) stop();
 });
