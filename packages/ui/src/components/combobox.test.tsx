@@ -311,14 +311,13 @@ it.each([
   );
   const trigger = page.getByRole("combobox", { name: "Person" });
   trigger.element().focus();
-  // Letters are kept until the list is there. Arrows, and Tab in a select, are only pressed once the list can be seen.
-  const [typed, ...others] = keys.split(picker === listed ? /(?={Arrow)|(?<=[a-z])(?={Tab)/ : /(?={Arrow)/);
+  // Letters find their list at once. Arrows are only pressed where the member sees it.
+  const [typed, ...others] = keys.split(/(?={Arrow)/);
   await userEvent.keyboard(typed!);
-  // An open list marks its chosen entry before it has the focus, and the letters.
-  const found = `[role=option][data-highlighted]${picker === listed ? ":focus" : ""}`;
-  const letters = typed!.replace("{Enter}", "");
+  // An open select marks its chosen entry before it has the focus.
+  const seen = `[role=option][data-highlighted]${picker === listed ? ":focus" : ""}`;
   for (const rest of others) {
-    await expect.poll(() => document.querySelector(found)?.textContent.toLowerCase().startsWith(letters)).toBe(true);
+    await expect.poll(() => document.querySelector(seen)).not.toBeNull();
     await userEvent.keyboard(rest);
   }
   await expect.element(trigger).toHaveTextContent(chosen);

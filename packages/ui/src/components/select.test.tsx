@@ -52,6 +52,15 @@ test.each([
   expect(onChange.mock.calls).toEqual(chosen ? [[chosen]] : []);
 });
 
+test.each(["{Enter}", "{Tab}"])("a word and %s choose before the next frame is drawn", async (key) => {
+  const onChange = vi.fn();
+  await render(<Role onChange={onChange} />);
+  (page.getByRole("combobox", { name: "Role" }).element() as HTMLElement).focus();
+  using _ = vi.spyOn(window, "requestAnimationFrame").mockReturnValue(0);
+  await userEvent.keyboard(`lo${key}`);
+  expect(onChange.mock.calls).toEqual([["Loan Officer"]]);
+});
+
 test.each([
   ["{Enter}", "Role"],
   ["{Tab}", "Next"],
