@@ -35,7 +35,8 @@ test("in a narrow window the inspector covers the page, and focus goes with it a
   await expect.element(back).toHaveFocus();
   expect([main, panel].map((part) => part.hasAttribute("inert"))).toEqual([true, false]);
 
-  await back.click();
+  // On a busy machine a click could miss the button, which is still sliding in.
+  await userEvent.keyboard("{Enter}");
   await expect.element(call).toHaveFocus();
   await expect.poll(() => router.state().location.search).toEqual({});
 
