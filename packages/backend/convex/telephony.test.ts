@@ -175,6 +175,9 @@ test("a call finds the member behind the number, and tells of itself when nobody
   expect(call).toMatchObject({ displayName: "Cara Webb", loanId });
   await backend.run((ctx) => ctx.db.patch(personIds[0]!, { lastName: "Weber" }));
   expect((await list())[0], "once the name is corrected").toMatchObject({ displayName: "Cara Weber" });
+  // A stranger has named the same telephone in a form.
+  const form = { firstName: "Eve", lastName: "Moss", mobilePhone: work, unproven: [{ way: work }], borrower };
+  await company.addLoan({ people: [form] });
   const fromWork = await backend.mutation(internal.telephony.callArrived, { from: work, to: CALEB, at: 60 });
   await backend.mutation(internal.telephony.callEnded, { ...over, voiceCallId: fromWork!.voiceCallId, at: 70 });
   const logged = await backend.run((ctx) => ctx.db.query("activities").order("desc").first());
