@@ -295,6 +295,8 @@ test("the owner invites and holds; others who are on the call only see it", asyn
   await expect(invite("Caleb", priya)).rejects.toThrow("Only the owner of a call can manage it.");
   await expect(invite("Nora", guest("r2", { membershipId: members.Bea }))).rejects.toThrow("Only current members");
   await expect(invite("Nora", guest("r2", { phoneNumber: BORROWER }))).rejects.toThrow("already on this call");
+  const byNumber = invite("Nora", guest("r2", { phoneNumber: NORA }));
+  await expect(byNumber, "a colleague's number rings the colleague").rejects.toThrow("Nora is already on this call.");
   const crowd = Array.from({ length: 21 }, (_, n) => guest(`${n}`, { membershipId: members.Priya }));
   await expect(invite("Nora", ...crowd)).rejects.toThrow("Add up to 20 participants at a time.");
   await invite("Nora", priya);
