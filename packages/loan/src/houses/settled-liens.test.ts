@@ -30,6 +30,7 @@ test.each<[string, Case, (boolean | "same")[]]>([
   ["one that a member has entered", { debts: [typed] }, [true]],
   ["one without a balance yet", { debts: [debt(undefined)] }, [true]],
   ["both of one house, whatever its servicer is called", { debts: [typed, reported] }, ["same", true]],
+  ["the same, entered without its balance", { debts: [debt(0), reported] }, ["same", true]],
   ["the same, entered later", { debts: [reported, typed] }, [true, "same"]],
   ["the same, kept by the member", { debts: [typed, reported], choices: [false] }, ["same", false]],
   ["a small second mortgage", { debts: [at("home", debt(30_000)), at("home", reported)] }, [true, true]],

@@ -37,7 +37,9 @@ function reportedTwins<Row extends Debt, Home extends House>(
   const onlyHome = owned.length === 1 && !isLet(owned[0]!) ? owned[0]!._id : undefined;
   const homeOf = ({ propertyId = onlyHome }: Row) => propertyId;
   const mortgages = debts.filter(
-    ({ type, balance, closesWithLoan }) => MORTGAGES.includes(type) && balance !== 0 && !closesWithLoan,
+    ({ type, balance, reported, closesWithLoan }) =>
+      // Members who don't know a balance may enter 0.
+      MORTGAGES.includes(type) && !(reported && balance === 0) && !closesWithLoan,
   );
   const reported = mortgages.filter((debt) => debt.reported);
   // Without a report on each of its owners, a mortgage that was entered may be missing in those that are there.
