@@ -104,25 +104,31 @@ test("a text is stored once, goes out once and is answered", async () => {
   expect(texts.map(({ actionText }) => actionText).slice(-2)).toEqual(["texted Ada", "sent a text"]);
 });
 
-test("a friend's texts leave no word on a loan where their number stood for a day, and those from work stay", async () => {
-  const { backend, nora, start, send, receive } = await open();
-  const [jo, work] = ["+18045550177", "+18045550188"];
-  const { _id: personId } = (await backend.run((ctx) => ctx.db.query("loanPeople").first()))!;
-  const type = (update: object) => nora.mutation(api.loanPeople.update, { personId, update });
-  await receive(jo, "I want a divorce.");
-  await type({ mobilePhone: jo, workPhone: work });
-  await receive(jo, "Tell nobody.");
-  await send(await start(jo), "I won't.");
-  await receive(jo, "Thanks.");
-  await receive(work, "What is my rate?");
-  await type({ mobilePhone: ADA });
-  const list = { loanKey: "COM-001", paginationOpts: { cursor: null, numItems: 20 } };
-  const { page } = await nora.query(api.loanActivities.list, list);
-  const texts = page.flatMap(({ resolvedEntities }) => resolvedEntities);
-  expect(texts).toMatchObject([{ preview: "What is my rate?" }]);
-  const tasks = await nora.query(api.tasks.listForLoan, { loanKey: "COM-001" });
-  expect(tasks.map(({ lastMessagePreview }) => lastMessagePreview)).toEqual(["What is my rate?"]);
-});
+test.each([
+  ["mobilePhone", ADA],
+  ["homePhone", ""],
+])(
+  "a friend's texts leave no word on a loan that had their number as %s, and those from work stay",
+  async (field, own) => {
+    const { backend, nora, start, send, receive } = await open();
+    const [jo, work] = ["+18045550177", "+18045550188"];
+    const { _id: personId } = (await backend.run((ctx) => ctx.db.query("loanPeople").first()))!;
+    const type = (update: object) => nora.mutation(api.loanPeople.update, { personId, update });
+    await receive(jo, "I want a divorce.");
+    await type({ [field]: jo, workPhone: work });
+    await receive(jo, "Tell nobody.");
+    await send(await start(jo), "I won't.");
+    await receive(jo, "Thanks.");
+    await receive(work, "What is my rate?");
+    await type({ [field]: own });
+    const list = { loanKey: "COM-001", paginationOpts: { cursor: null, numItems: 20 } };
+    const { page } = await nora.query(api.loanActivities.list, list);
+    const texts = page.flatMap(({ resolvedEntities }) => resolvedEntities);
+    expect(texts).toMatchObject([{ preview: "What is my rate?" }]);
+    const tasks = await nora.query(api.tasks.listForLoan, { loanKey: "COM-001" });
+    expect(tasks.map(({ lastMessagePreview }) => lastMessagePreview)).toEqual(["What is my rate?"]);
+  },
+);
 
 test("what leaves by itself begins at the organization's own number, and its answer reaches the officer", async () => {
   const { backend, company, loanId, settle, said } = await open();

@@ -58,10 +58,11 @@ const LATEST = 20;
 export async function takeInCalls(
   ctx: MutationCtx,
   membershipId: Id<"organizationMemberships">,
-  { loanId, orgId, mobilePhone }: Doc<"loanPeople">,
+  { loanId, orgId }: Doc<"loanPeople">,
+  phone: string,
   findTold: () => Promise<ReadonlySet<string>>,
 ): Promise<void> {
-  const number = parseAnyPhone(mobilePhone ?? "")?.e164;
+  const number = parseAnyPhone(phone)?.e164;
   const calls = await ctx.db
     .query("phoneCalls")
     .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))

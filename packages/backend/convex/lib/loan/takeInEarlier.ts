@@ -21,12 +21,14 @@ export async function takeInEarlier(
   person: Person,
   before?: Ways,
 ): Promise<void> {
-  const { mobilePhone, email } = person;
+  const { email } = person;
   const told = () => messagesInLog(ctx, person.loanId);
   if (before) await followCorrection(ctx, person, before);
-  if (mobilePhone && mobilePhone !== before?.mobilePhone) {
-    await takeInCalls(ctx, member._id, person, told);
-    await takeInTexts(ctx, member._id, person, told);
+  for (const field of ["mobilePhone", "homePhone", "workPhone"] as const) {
+    const phone = person[field];
+    if (!phone || phone === before?.[field]) continue;
+    await takeInCalls(ctx, member._id, person, phone, told);
+    await takeInTexts(ctx, member._id, person, phone, told);
   }
   if (email && email !== before?.email) {
     await takeInLetters(ctx, member, person, told);

@@ -13,13 +13,16 @@ const LATEST = 20;
 export async function takeInTexts(
   ctx: MutationCtx,
   membershipId: Id<"organizationMemberships">,
-  { _id: personId, loanId, orgId, mobilePhone }: Doc<"loanPeople">,
+  { _id: personId, loanId, orgId }: Doc<"loanPeople">,
+  phone: string,
   findTold: () => Promise<ReadonlySet<string>>,
 ): Promise<void> {
-  const number = parseAnyPhone(mobilePhone ?? "")?.e164;
+  const number = parseAnyPhone(phone)?.e164;
   const conversation = number && (await findByRecipients(ctx, membershipId, [number]));
   // What the person has written about another loan is in that one's log.
   if (!conversation || (await peopleAt(ctx, orgId, number)).length > 1) return;
+  // Colleagues may share a telephone at work.
+  if (conversation.loanId && conversation.loanId !== loanId) return;
   const people = await participantsOf(ctx, conversation._id);
   const texts = await messagesOf(ctx, conversation._id).take(LATEST);
   const told = await findTold();
