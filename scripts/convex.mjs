@@ -17,6 +17,11 @@ const LOOK_EVERY_MS = 60_000;
 /** Messages that only keep a connection open are smaller. */
 const PROGRESS_BYTES = 1_000_000;
 
+const SIGNALS = ["SIGINT", "SIGTERM", "SIGHUP"];
+
+// Once the terminal is gone, a message to it must not end what is being put right.
+for (const stream of [process.stdout, process.stderr]) stream.on("error", () => {});
+
 /** Gives `server/hosted.ts` the command line of the hosted deployment. What it says to people is shown as it comes. */
 export const convexWith =
   ({ RowsRefused }) =>
@@ -36,7 +41,7 @@ export const convexWith =
     child.stdin.on("error", () => {});
     child.stdin.end(input);
     const hasStopped = endWithoutProgress(child);
-    const code = await new Promise((done) => child.once("close", done));
+    const code = await endOf(child);
     if (code === 0) {
       if (args[0] === "deploy" && functions === "present") keepDeployed();
       return output;
@@ -49,6 +54,15 @@ export const convexWith =
         : `This failed: ${command}`,
     );
   };
+
+/** Whoever interrupts an update or a copy ends this step of it, not the clearing up that follows. */
+export async function endOf(child) {
+  const end = (signal) => child.kill(signal);
+  for (const signal of SIGNALS) process.on(signal, end);
+  const code = await new Promise((done) => child.once("close", done));
+  for (const signal of SIGNALS) process.off(signal, end);
+  return code;
+}
 
 /** Ends a program that has neither said, read nor written anything for too long. Gives whether that happened. */
 export function endWithoutProgress(child, { longest = LONGEST_PAUSE_MS, every = LOOK_EVERY_MS } = {}) {

@@ -38,7 +38,9 @@ try {
       );
     copies.checkStores(copy);
     if (convex && store !== "web") await hosted.bringBackHosted(convex, copy, aside);
-    if (!convex || store !== "deployment") copies.bringBack(copy, data, now, convex ? "web" : store);
+    // What a restore of the backend alone has replaced holds no accounts.
+    const hasAccounts = store === "web" || existsSync(join(copy, "web"));
+    if (!convex || (store !== "deployment" && hasAccounts)) copies.bringBack(copy, data, now, convex ? "web" : store);
     console.log(`Brought back to ${data}.${existsSync(aside) ? ` What was there is in ${aside}.` : ""}`);
   } else {
     const copyMore = (folder) => {

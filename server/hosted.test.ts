@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { parseEnv } from "node:util";
@@ -91,6 +91,10 @@ test("a hosted backend gets its keys once, and whatever was sealed or stored bef
   await expect(bringBackHosted(convex, tmpdir(), folder)).rejects.toThrow("no copy of the backend");
   state.isCutOff = true;
   await expect(copyHosted(convex, folder)).rejects.toThrow("is damaged");
+  // What can't be kept isn't replaced, and leaves nothing that passes for a copy.
+  const { rows } = state;
+  await expect(bringBackHosted(convex, folder, join(folder, "half"))).rejects.toThrow("is damaged");
+  expect([state.rows, existsSync(join(folder, "half"))]).toEqual([rows, false]);
 });
 
 test("an update that fails leaves the earlier functions live, or says what is", async () => {

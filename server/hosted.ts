@@ -1,4 +1,14 @@
-import { closeSync, fstatSync, mkdirSync, openSync, readdirSync, readFileSync, readSync, writeFileSync } from "node:fs";
+import {
+  closeSync,
+  fstatSync,
+  mkdirSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  readSync,
+  rmSync,
+  writeFileSync,
+} from "node:fs";
 import { join } from "node:path";
 import { parseEnv } from "node:util";
 import { makeFunctionKeys } from "./deployment/secrets";
@@ -59,10 +69,23 @@ export async function bringBackHosted(convex: Convex, copy: string, aside: strin
   // With the settings of its outside services, a copy that is only being tried would write to real borrowers.
   const before = Object.fromEntries(Object.entries(settings).filter(([name]) => KEYS.includes(name)));
   mkdirSync(aside, { recursive: true, mode: 0o700 });
-  await deploy(convex, { before }, async () => {
-    await copyHosted(convex, aside);
-    await convex(["import", "--replace-all", "--yes", join(copy, DATA)]);
-  });
+  let isKept = false;
+  try {
+    await deploy(convex, { before }, async () => {
+      await copyHosted(convex, aside);
+      isKept = true;
+      await convex(["import", "--replace-all", "--yes", join(copy, DATA)]);
+    });
+  } catch (error) {
+    if (isKept)
+      throw new Error(
+        `${(error as Error).message}\nWhat was there before is in ${aside}. Run this again, or bring that back.`,
+        { cause: error },
+      );
+    // Half a copy would pass for one, and each new try would leave another.
+    rmSync(aside, { recursive: true, force: true });
+    throw error;
+  }
 }
 
 interface Keys {
@@ -91,8 +114,10 @@ export async function deploy(convex: Convex, keys: Keys = {}, replaceRows?: () =
     // Rows of an earlier version fit only now.
     if (isRefused) await convex(DEPLOY);
   } catch (error) {
-    if (!isRefused) throw error;
-    throw new Error(`${(error as Error).message}\n${await putBack(convex)}`, { cause: error });
+    const state = isRefused
+      ? await putBack(convex)
+      : "The functions of this version are live, and everybody can go on working. Run this again once its reason is mended.";
+    throw new Error(`${(error as Error).message}\n${state}`, { cause: error });
   }
   if (next.SEAL_KEY_BEFORE) await convex(["env", "remove", "SEAL_KEY_BEFORE"]);
 }
