@@ -132,6 +132,8 @@ export const organizationTables = {
     domain: v.optional(v.string()),
     customDomain: v.optional(v.string()),
     squareLogoStorageKey: v.optional(v.string()),
+    /** Stands in letters for a logo that the company has not uploaded. */
+    squareLogoUrl: v.optional(v.string()),
     textLogoStorageKey: v.optional(v.string()),
     squareLogoWidth: v.optional(v.number()),
     squareLogoHeight: v.optional(v.number()),

@@ -93,3 +93,13 @@ test.each([
     "disclaimer",
   ]);
 });
+
+test("the uploaded square logo goes before the company's web one, and that before its picture", () => {
+  const squareLogo = (square: string | null, squareLogoUrl?: string) =>
+    getOrganizationLetterDefaults({ imageUrl: "picture" }, { squareLogoUrl }, { square }).branding.squareLogo;
+  expect([squareLogo("uploaded", "web"), squareLogo(null, "web"), squareLogo(null)]).toEqual([
+    "uploaded",
+    "web",
+    "picture",
+  ]);
+});

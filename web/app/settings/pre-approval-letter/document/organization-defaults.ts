@@ -25,6 +25,7 @@ export interface LetterMarketing {
   supportEmail?: string;
   domain?: string;
   customDomain?: string;
+  squareLogoUrl?: string;
 }
 
 export interface LetterBranding {
@@ -58,7 +59,7 @@ export function getOrganizationLetterDefaults(
   return {
     branding: {
       accent: firstValue(marketing?.brandColor, DEFAULT_ACCENT),
-      squareLogo: firstValue(logos.square, imageUrl) || null,
+      squareLogo: firstValue(logos.square, marketing?.squareLogoUrl, imageUrl) || null,
       wordmark: logos.wordmark,
     },
     values: {
