@@ -19,6 +19,8 @@ const coveredCard = {
   highLimit: 6000,
   balance: 800,
 };
+const herLoan = { ...debt("FERNHILL", "Installment", "9100FD0001"), dateOpened: "2016-09-01", highLimit: 32_000 };
+const hisLoan = { ...herLoan, accountId: "8200FD0001", dateOpened: "2012-09-01", borrowerIds: ["leo"] };
 const newCard = { ...coveredCard, dateOpened: "2026-11-20", balance: 5200 };
 
 test.each<[string, Debt[], Debt[], (number | undefined)[]]>([
@@ -41,6 +43,7 @@ test.each<[string, Debt[], Debt[], (number | undefined)[]]>([
   ["a stranger's account with these digits", [debt("Pinecrest", "Revolving", "4821", ["leo"])], [car], [undefined]],
   ["a joint account", [debt("Northfield Auto Finance", "Installment", "4821", ["leo"])], [car], [0]],
   ["a joint card from her report", [{ ...coveredCard, borrowerIds: ["leo"] }], [{ ...coveredCard, balance: 950 }], [0]],
+  ["her student loan beside his", [{ ...hisLoan, reportedAs: "8200FD0001" }], [herLoan], [undefined]],
   ["a closed card of the same bank", [{ ...coveredCard, reportedAs: "414720XXXXXX" }], [newCard], [undefined]],
   ["its number without the last digits", [debt("Northfield", "Installment", "4821")], [covered], [0]],
   [
@@ -63,6 +66,9 @@ test("an account that both borrowers owe is one debt", () => {
   // The bank's first digits are on both cards.
   const hisOwn = { ...newCard, borrowerIds: ["leo"] };
   expect(jointAccounts([coveredCard, hisOwn])).toEqual([coveredCard, hisOwn]);
+  // Student loans are counted by their last digits.
+  const sameMonth = { ...hisLoan, dateOpened: herLoan.dateOpened, highLimit: 15_000 };
+  for (const his of [hisLoan, sameMonth]) expect(jointAccounts([herLoan, his])).toEqual([herLoan, his]);
 });
 
 test.each<[DebtType, number | undefined, number | undefined, number]>([

@@ -54,12 +54,12 @@ const isSameEntry: Test = ({ reportedAs, accountId = "", ...known }, account) =>
 /** A joint account has one, whichever of its owners a report is about. */
 const hasSameLimit: Test = ({ highLimit }, account) => highLimit !== undefined && highLimit === account.highLimit;
 
+const isOtherMonth = (one?: string, other?: string) =>
+  one !== undefined && other !== undefined && one.slice(0, 7) !== other.slice(0, 7);
+
 /** Only where the creditor gave both days. Members often know just the month. */
 const isOpenedApart: Test = ({ reportedAs, dateOpened }, account) =>
-  reportedAs !== undefined &&
-  dateOpened !== undefined &&
-  account.dateOpened !== undefined &&
-  dateOpened.slice(0, 7) !== account.dateOpened.slice(0, 7);
+  reportedAs !== undefined && isOtherMonth(dateOpened, account.dateOpened);
 
 /** For accounts of which one side has no number. */
 const mayBeSame: Test = (known, account) =>
@@ -75,7 +75,11 @@ const isSamePayment: Test = ({ monthlyPayment: told = 0 }, { monthlyPayment = 0 
 /** From the surest sign to the weakest. The last four digits alone may also be those of another account. */
 const SIGNS: readonly Test[] = [
   (known, account) => isSameEntry(known, account) && (sharesOwner(known, account) || hasSameLimit(known, account)),
-  (known, account) => hasSameNumber(known, account) && isSameCreditor(known, account),
+  // The numbers of student loans end alike for each of a servicer's borrowers.
+  (known, account) =>
+    hasSameNumber(known, account) &&
+    isSameCreditor(known, account) &&
+    (sharesOwner(known, account) || !isOpenedApart(known, account)),
   (known, account) => hasSameNumber(known, account) && sharesOwner(known, account),
   (known, account) => mayBeSame(known, account) && isSameKind(known.type, account.type),
   // A new debt is a card until the member chooses its kind: until then its payment identifies it.
@@ -108,6 +112,8 @@ export function jointAccounts<Owner, Account extends Debt<Owner>>(accounts: read
       (other) =>
         !sharesOwner(other, account) &&
         isSameCreditor(other, account) &&
+        !isOtherMonth(other.dateOpened, account.dateOpened) &&
+        (other.highLimit ?? account.highLimit) === (account.highLimit ?? other.highLimit) &&
         (hasSameNumber(other, account) || (isSameEntry(other, account) && other.balance === account.balance)),
     );
     const other = joined[index];
