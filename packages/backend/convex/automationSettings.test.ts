@@ -144,6 +144,7 @@ test("calls are written down while they run and afterwards, each where it is wan
       to: "+2",
       status: "connected",
       connectedAt: 1,
+      isRecorded: false,
       recordings: [],
     }),
   );
@@ -160,6 +161,8 @@ test("calls are written down while they run and afterwards, each where it is wan
   await keep("one");
   expect(await text()).toBeUndefined();
   await update({ realtimeTranscriptionEnabled: true });
+  await say("Nobody told me that you write this down.");
+  await backend.run((ctx) => ctx.db.patch(voiceCallId, { isRecorded: true }));
   await say("It's me.");
   await say("Ada.");
   await keep("two");

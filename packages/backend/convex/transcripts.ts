@@ -41,6 +41,8 @@ export const heard = internalMutation({
     const id = ctx.db.normalizeId("phoneCalls", voiceCallId);
     const call = id && (await ctx.db.get(id));
     if (!call?.connectedAt || !text.trim()) return;
+    // They weren't told of it, since it was switched on during their call.
+    if (call.isRecorded === false) return;
     const isWrittenDown = call.status === "completed" && call.recordings.some((each) => each.text);
     if (isWrittenDown || !(await automationOf(ctx, call.orgId)).realtimeTranscriptionEnabled) return;
     // What colleagues say among themselves isn't for the loan's log, nor what is said while somebody is on hold.
