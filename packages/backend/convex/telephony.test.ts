@@ -344,7 +344,10 @@ test("the owner invites and holds; others who are on the call only see it", asyn
   });
 });
 
-test("a colleague whom a call was to be handed to has missed it, unless they declined", async () => {
+test.each([
+  ["nobody answers", "invite:r3", { status: "failed", outcome: "no_answer", failureReason: "No Answer" }],
+  ["the borrower gives up", "callee", { left: true }],
+])("a colleague whom a call was to be handed to has missed it, unless they declined: %s", async (_, label, end) => {
   const { backend, members, nora, start, change, company } = await open();
   const id = await nora.mutation(api.voiceCalls.insertOutbound, {});
   await backend.run((ctx) => ctx.db.patch(id, { from: "+16145550100" }));
@@ -377,7 +380,7 @@ test("a colleague whom a call was to be handed to has missed it, unless they dec
   const status = async () => (await backend.run((ctx) => ctx.db.get(id)))!.status;
   await change(id, "caller", { left: true });
   expect([await status(), await missed()]).toEqual(["connected", [[name, 1]]]);
-  await change(id, "invite:r3", { status: "failed", outcome: "no_answer", failureReason: "No Answer" });
+  await change(id, label, end);
   expect([await status(), await missed()]).toEqual(["completed", [[name, 2]]]);
   expect(await missed("Nora")).toEqual([
     [expect.objectContaining({ displayName: "Ada Thornquist", from: BORROWER }), 1],

@@ -159,10 +159,8 @@ export const participantChanged = internalMutation({
       const isOver = isOverWithout(call, label, others);
       const hasAll = isOver && isWhollyTheirs(call, participant.membershipId);
       if (left && !hasAll) await keepPart(ctx, call, participant, at);
-      if (isOver) {
-        await endCall(ctx, call, outcome ?? "completed", at);
-        if (call.isInParts && !left) await tellOfVainWait(ctx, call, await loanOnCall(ctx, call));
-      } else {
+      if (isOver) await endCall(ctx, call, outcome ?? "completed", at);
+      else {
         if (participant.membershipId === call.membershipId) await leaveToColleague(ctx, call, others);
         await settleRecording(ctx, call._id, at);
       }
@@ -315,6 +313,7 @@ async function endCall(
   if (loan && isTalk) await endTalk(ctx, call, loan, endedAt);
   if (loan) await noteCall(ctx, loan, { ...call, terminalStatus });
   if (terminalStatus === "missed" || terminalStatus === "voicemail") await tellOfMissed(ctx, call, loan);
+  if (call.isInParts) await tellOfVainWait(ctx, call, loan);
   await tellInvited(
     ctx,
     call,
