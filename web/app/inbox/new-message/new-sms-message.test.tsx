@@ -161,8 +161,14 @@ test("a new message begins with nobody, and words come back for the one to whom 
   await choose("Anders");
   await userEvent.type(field, "Your approval is in");
   await first.unmount();
+  const second = await open();
+  await choose("Priscilla");
+  await userEvent.type(field, "Your score is too low");
+  await page.getByRole("button", { name: "Remove Priscilla" }).click();
+  await second.unmount();
   await open();
   expect(page.getByRole("button", { name: /^Remove/ }).elements()).toEqual([]);
+  expect(field.element().textContent.trim()).toBe("");
   await choose("Priscilla");
   expect(field.element().textContent.trim()).toBe("");
   await userEvent.type(field, "H{Backspace}");

@@ -1,7 +1,7 @@
 import type { ConversationDraft } from "@velto/sms/records";
 import { toastManager } from "@velto/ui/components/toast";
 import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
-import { useRef, useState } from "react";
+import { useEffect, useRef, useState } from "react";
 import { storeDraft, useDraft, withoutSent } from "@/lib/data/drafts";
 import { useRequestIds } from "@/lib/data/use-request-ids";
 import { SmsComposer } from "../composer/sms-composer";
@@ -51,6 +51,8 @@ function useMessage(initial: readonly Recipient[], loanId: string | undefined) {
   const isEmpty = draft.body === "" && draft.attachments.length === 0;
   /** Not so once kept words are changed: they remain with those for whom they were written. */
   const isTyped = useRef(false);
+  // Words that are for nobody any more would stand in the next new message.
+  useEffect(() => () => (isFree ? storeDraft(subjectFor([])).set(undefined) : undefined), [isFree]);
   return {
     draft,
     recipients: chosen,
