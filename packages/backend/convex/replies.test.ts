@@ -291,7 +291,7 @@ test("colleagues share a telephone at work: the one who was written to is meant,
   await letAgentAnswer(backend, company.orgId);
   await enroll(12);
   const colleagues = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
-  const [ada] = colleagues;
+  const ada = colleagues[1];
   const workPhone = "+18045550188";
   for (const { _id: personId } of colleagues)
     await nora.mutation(api.loanPeople.update, { personId, update: { workPhone } });
@@ -305,9 +305,12 @@ test("colleagues share a telephone at work: the one who was written to is meant,
     ada!.loanId,
   ]);
   expect((await bodies(place)).filter((one) => one === "silence 3")).toHaveLength(12);
-  const refused = async (asked: object) =>
-    (await nora.query(api.permissions.get, asked))!.refused.map(({ what }) => what);
-  expect([await refused({ loanKey: "COM-001" }), await refused({ way: workPhone })]).toEqual([[], ["texts", "calls"]]);
+  const permissions = async (asked: object) => {
+    const { name, refused } = (await nora.query(api.permissions.get, asked))!;
+    return [name, ...refused.map(({ what }) => what)];
+  };
+  expect(await permissions({ loanKey: "COM-002" })).toEqual(["Ada No1"]);
+  expect(await permissions({ way: workPhone })).toEqual(["Ada No1", "texts", "calls"]);
 });
 
 const AT_WORK: [message: string, hasModel: boolean, answers: "the letter" | "only its subject", goesOn?: true][] = [

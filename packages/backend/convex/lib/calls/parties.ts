@@ -55,7 +55,11 @@ export const personAt = async (ctx: QueryCtx, orgId: Id<"organizations">, from: 
   whoIsMeant(ctx, await peopleAt(ctx, orgId, from), from, about);
 
 /** The loan for which a member last wrote there, unless it is over. */
-async function writtenFor(ctx: QueryCtx, membershipId: Id<"organizationMemberships"> | undefined, number: string) {
+export async function writtenFor(
+  ctx: QueryCtx,
+  membershipId: Id<"organizationMemberships"> | undefined,
+  number: string,
+) {
   if (!membershipId) return undefined;
   const conversation = await findByRecipients(ctx, membershipId, [number]);
   const loan = conversation?.loanId && (await ctx.db.get(conversation.loanId));

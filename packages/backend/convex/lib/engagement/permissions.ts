@@ -3,7 +3,7 @@ import { formatPhone, parseAnyPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { callerAt } from "../calls/parties";
+import { callerAt, writtenFor } from "../calls/parties";
 import { fail } from "../errors";
 import type { Seen } from "../mergeChange";
 import { loanByKey } from "../loan/loanAccess";
@@ -29,14 +29,14 @@ interface Found {
 /** Null for people on loans that the caller may not open. */
 async function find(ctx: CallerCtx, { way: given = "", loanKey }: Asked): Promise<Found | null> {
   const way = parseAnyPhone(given)?.e164 ?? wayOf(given);
-  const { membership } = ctx.caller;
+  const { orgId, _id: membershipId } = ctx.caller.membership;
   const person = loanKey
     ? await primaryBorrowerOf(ctx, (await loanByKey(ctx, loanKey))._id)
-    : await callerAt(ctx, membership.orgId, way, { membershipId: membership._id });
+    : await callerAt(ctx, orgId, way, { membershipId, loanId: await writtenFor(ctx, membershipId, way) });
   if (!person) return way ? { person: null, ways: [way] } : null;
   // Of several who have this number, one whose loan the caller may open.
-  const people = loanKey ? [person] : [person, ...(await peopleAt(ctx, membership.orgId, way))];
-  const [visible] = await visibleTo(ctx, membership._id, people);
+  const people = loanKey ? [person] : [person, ...(await peopleAt(ctx, orgId, way))];
+  const [visible] = await visibleTo(ctx, membershipId, people);
   if (!visible) return null;
   const own = [visible.mobilePhone, visible.email].flatMap((each) => (each?.trim() ? [wayOf(each)] : []));
   return { person: visible, ways: way ? [way] : own };
