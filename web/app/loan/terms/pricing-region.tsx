@@ -57,7 +57,7 @@ export function PricingRegion({ terms, loanKey, products }: PricingRegionProps) 
       update: { collectedPointsPercent: Math.max(0, costPoints), noteRatePercent: ratePercent },
     };
     const shown = { ...scenario.pricing, noteRatePercent: scenario.interestRate };
-    void terms.follow("pricing", sendEdit(updatePricing, edit, baseValuesOf(shown, edit)), "rate");
+    void terms.follow("pricing", sendEdit(updatePricing, edit, baseValuesOf(shown, edit)), { ratePercent });
   };
   /** An emptied amount is no amount: the stored one comes back. */
   const saveAmount = (field: "collectedPoints" | "lenderCredit") => (amount: number | null) => {

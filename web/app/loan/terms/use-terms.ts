@@ -21,11 +21,13 @@ type TermsRegion = keyof typeof ADVICE;
 /** By then a loan that was handed over, or a scenario that was removed, has taken the page away. */
 const UNTIL_PAGE_GOES = 1500;
 
-/** Amounts are told as such, beside months, days and points. */
-const withCents = (input: ScenarioFormInput): object =>
+/** Amounts are told as such, beside months, days, points and rates. */
+const withCents = (input: object): object =>
   Object.fromEntries(
     Object.entries(input).map(([name, value]: [string, unknown]) =>
-      typeof value === "number" && !/(Months|Days|Points)$/.test(name) ? [`${name}Cents`, value * 100] : [name, value],
+      typeof value === "number" && !/(Months|Days|Points|Percent)$/.test(name)
+        ? [`${name}Cents`, value * 100]
+        : [name, value],
     ),
   );
 
@@ -33,8 +35,8 @@ export interface Terms {
   scenario: ScenarioForm;
   /** Stores what a control of the region sends. False when it was refused, which the region then says. */
   save: (region: TermsRegion, input: ScenarioFormInput) => Promise<boolean>;
-  /** The same for what isn't sent as a form field. */
-  follow: (region: TermsRegion, saving: Promise<unknown>, thing: string) => Promise<boolean>;
+  /** The same for what isn't sent as a form field. `input` is what the member chose, by names of its own. */
+  follow: (region: TermsRegion, saving: Promise<unknown>, input: object) => Promise<boolean>;
   faults: { readonly [Region in TermsRegion]?: string };
 }
 
@@ -45,22 +47,10 @@ export function useTerms(scenarioId: string): Terms | undefined {
   const [faults, setFaults] = useState<Terms["faults"]>({});
   const followNewest = useNewest();
   const isShown = useIsMounted();
-  const follow: Terms["follow"] = async (region, saving, thing) => {
-    setFaults((known) => ({ ...known, [region]: undefined }));
-    const tell = (error: unknown) =>
-      setFaults((known) => ({ ...known, [region]: failureSentence(error, ADVICE[region]) }));
-    followNewest(saving, tell, thing);
-    try {
-      await saving;
-      return true;
-    } catch {
-      return false;
-    }
-  };
   const scenario = scenarios.find(({ _id }) => _id === scenarioId);
   if (!scenario) return undefined;
   /** The reason stands beside the fields. Without them nobody would hear that the terms weren't stored. */
-  const tellElsewhere = (saving: Promise<unknown>, input: ScenarioFormInput) => {
+  const tellElsewhere = (saving: Promise<unknown>, input: object) => {
     const of = recordName(scenario);
     saving.catch((error: unknown) =>
       setTimeout(() => {
@@ -70,13 +60,22 @@ export function useTerms(scenarioId: string): Terms | undefined {
       }, UNTIL_PAGE_GOES),
     );
   };
+  const follow: Terms["follow"] = async (region, saving, input) => {
+    tellElsewhere(saving, input);
+    setFaults((known) => ({ ...known, [region]: undefined }));
+    const tell = (error: unknown) =>
+      setFaults((known) => ({ ...known, [region]: failureSentence(error, ADVICE[region]) }));
+    followNewest(saving, tell, Object.keys(input).join(" "));
+    try {
+      await saving;
+      return true;
+    } catch {
+      return false;
+    }
+  };
   return {
     scenario: scenarioForForm(scenario),
-    save: (region, input) => {
-      const saving = updateLoanSetup({ id: scenarioId, update: input });
-      tellElsewhere(saving, input);
-      return follow(region, saving, Object.keys(input).join(" "));
-    },
+    save: (region, input) => follow(region, updateLoanSetup({ id: scenarioId, update: input }), input),
     follow,
     faults,
   };
