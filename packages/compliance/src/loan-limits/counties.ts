@@ -66,5 +66,11 @@ export function resolveLoanLimitCounty({ state, county, countyFips }: CountyInpu
 }
 
 function fipsOf(state: string, county: string): string | undefined {
-  return fipsByName.get(`${state}:${normalizeCounty(county)}`) ?? fipsByAlias.get(`${state}:${countyAlias(county)}`);
+  const name = normalizeCounty(county);
+  return (
+    fipsByName.get(`${state}:${name}`) ??
+    // The short name of James City County has a suffix's word, too.
+    fipsByAlias.get(`${state}:${name}`) ??
+    fipsByAlias.get(`${state}:${withoutSuffix(name)}`)
+  );
 }

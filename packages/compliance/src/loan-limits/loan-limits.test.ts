@@ -12,6 +12,7 @@ test.each<[CountyInput, string | undefined]>([
   [{ state: "AK", county: "Matanuska Susitna" }, undefined],
   [{ state: "AK", county: "Juneau" }, "02110"],
   [{ state: "NM", county: "Doña Ana" }, "35013"],
+  [{ state: "VA", county: "James City" }, "51095"],
   [{ state: "MO", county: "St. Louis" }, undefined],
   [{ state: "MO", county: "Saint Louis City" }, "29510"],
   [{ state: "(Northern) Mariana Islands", county: "Saipan" }, "69110"],
