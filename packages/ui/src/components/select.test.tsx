@@ -61,6 +61,23 @@ test.each(["{Enter}", "{Tab}"])("a word and %s choose before the next frame is d
   expect(onChange.mock.calls).toEqual([["Loan Officer"]]);
 });
 
+test("letters are a word by when they were pressed, however late a busy page takes them", async () => {
+  const onChange = vi.fn();
+  await render(<Role onChange={onChange} />);
+  (page.getByRole("combobox", { name: "Role" }).element() as HTMLElement).focus();
+  const pressed = ["u", "n", "Tab"].map(
+    (key) => new KeyboardEvent("keydown", { key, bubbles: true, cancelable: true }),
+  );
+  let now = performance.now();
+  using _ = vi.spyOn(performance, "now").mockImplementation(() => now);
+  for (const key of pressed) {
+    now += 1000;
+    document.activeElement!.dispatchEvent(key);
+    await Promise.resolve();
+  }
+  expect(onChange.mock.calls).toEqual([["Underwriter"]]);
+});
+
 test.each([
   ["{Enter}", "Role"],
   ["{Tab}", "Next"],
