@@ -140,7 +140,7 @@ export class Conference {
       label,
       wasConnected ? { left: true } : { status: "failed", outcome: status, ...(failureReason && { failureReason }) },
     );
-    if (!this.hasOutsider()) this.room.recorder = undefined;
+    if (!this.hasOutsider() || this.isWaiting()) this.room.recorder = undefined;
     const isOver = this.has(this.options.owner) ? this.participants.size === 1 : !this.isTakenOver();
     if (isOver) return this.end(this.hasTalked ? "completed" : status);
     if (this.isWaiting() && !this.ringback) this.playRingback();

@@ -423,6 +423,7 @@ test("colleagues on one call each keep what was said while they were on it, and 
   await change(id, "invite:Caleb", { left: true, ...second(15) });
   await ask("Priya");
   await change(id, "caller", { left: true, ...second(16) });
+  await say("callee", "It only rings.");
   await change(id, "invite:Priya", { status: "connected", ...second(17) });
   await say("callee", "Hello, Priya.");
   await change(id, "callee", { held: true, ...second(18) });
@@ -430,7 +431,7 @@ test("colleagues on one call each keep what was said while they were on it, and 
   await change(id, "callee", { held: false, ...second(28) });
   await change(id, "callee", { left: true, ...second(30) });
 
-  const sound = countedSeconds(10);
+  const sound = countedSeconds(9);
   const storageId = await backend.run((ctx) => ctx.storage.store(sound));
   const recording = { voiceCallId: id, id: "whole", kind: "recording" as const, storageId, size: sound.size };
   await backend.mutation(internal.telephony.recordingReady, { ...recording, startedAt: 10_000 });
@@ -451,9 +452,9 @@ test("colleagues on one call each keep what was said while they were on it, and 
     return [page.length, seconds, voiceCall.transcription];
   };
   const words = ["I earn 9,000.", "Who is Caleb?", "Hello, Priya."].map((text) => `Ada Thornquist: ${text}`);
-  expect(await heard("Nora")).toEqual([1, [0, 1, 2, 3, 4, 5, 6, 7, 8, 9], words.join("\n")]);
+  expect(await heard("Nora")).toEqual([1, [0, 1, 2, 3, 4, 5, 6, 7, 8], words.join("\n")]);
   expect(await heard("Caleb")).toEqual([1, [3, 4], words[1]]);
-  expect(await heard("Priya")).toEqual([1, [7, 8, 9], words[2]]);
+  expect(await heard("Priya")).toEqual([1, [6, 7, 8], words[2]]);
   const { page } = await nora.query(api.loanActivities.list, {
     loanKey: "COM-001",
     paginationOpts: { cursor: null, numItems: 5 },

@@ -28,16 +28,20 @@ function isTakenOver(others: readonly Participant[]): boolean {
   return present.length > 0 && others.some(({ status, membershipId }) => status === "ringing" && membershipId);
 }
 
-/** Whether an outside party is on the call. The first two parties are, even if the company hasn't reported that yet. */
-const hasOutsider = (participants: readonly Participant[]): boolean =>
-  participants.some(
-    ({ membershipId, requestId, status }) =>
-      !membershipId && (status === "connected" || (status === "ringing" && !requestId)),
-  );
+/** The first two parties are on the call, even if the company hasn't reported that yet. */
+const isOn = ({ requestId, status }: Participant): boolean =>
+  status === "connected" || (status === "ringing" && !requestId);
 
-/** What is said while a party is on hold, or among colleagues alone, isn't meant to be recorded. */
-export const isForRecord = (participants: readonly Participant[]): boolean =>
-  hasOutsider(participants) && !participants.some(({ held, requestedHeld = held }) => requestedHeld);
+/**
+ * What is said while a party is on hold, among colleagues alone, or by a borrower who waits for a colleague, isn't meant to
+ * be recorded.
+ */
+export const isForRecord = (participants: readonly Participant[]): boolean => {
+  const present = participants.filter(isOn);
+  const hasBothSides =
+    present.some(({ membershipId }) => membershipId) && present.some(({ membershipId }) => !membershipId);
+  return hasBothSides && !participants.some(({ held, requestedHeld = held }) => requestedHeld);
+};
 
 /** What became of a call. `told` is the company's own word for it, which knows nothing of who called whom. */
 export function outcomeOf(call: Call, told: TerminalStatus): TerminalStatus {
