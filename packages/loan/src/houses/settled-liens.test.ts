@@ -78,6 +78,11 @@ test.each<[string, Case, (boolean | "same")[]]>([
     [false, "same", false],
   ],
   [
+    "that of the owner, with a report on a co-signer alone",
+    { debts: [debt(262_000, { borrowerIds: ["Ann"] }), debt(250_000, { borrowerIds: ["Leo"], reported: {} })] },
+    [false, false],
+  ],
+  [
     "two of one buyer, of which the report has one",
     { debts: [debt(200_000), typed, reported], loan: PURCHASE, houses: [home, other] },
     [false, "same", false],

@@ -49,11 +49,11 @@ function reportedTwins<Row extends Debt, Home extends House>(
   const apart = (one: Row, other: Row) => Math.abs((one.balance ?? 0) - (other.balance ?? 0));
   const distance = (debt: Row) => Math.min(...reported.map((each) => apart(each, debt)));
   const entered = mortgages.filter((debt) => !debt.reported).toSorted((one, other) => distance(one) - distance(other));
-  // A buyer's only listed house needn't be the only one: two mortgages that were entered, or those of two owners, rest on two.
+  // The only house on record needn't be the only one: mortgages of two owners rest on two, and so do two that a buyer has
+  // entered.
   const isOneDebt = (debt: Row, each: Row) =>
-    purpose?.kind === "refinance" ||
     (debt.propertyId !== undefined && each.propertyId !== undefined) ||
-    (!isTaken(each) && sharesOwner(each, debt));
+    (sharesOwner(each, debt) && (purpose?.kind === "refinance" || !isTaken(each)));
   for (const debt of entered) {
     const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
     const [first] = onHome;
