@@ -13,8 +13,9 @@ import { recordName } from "./lib/loan/recordName";
 import { ownersOnLoan } from "./lib/loan/loanPeople";
 import { activeScenarioOf } from "./lib/loan/scenarioAccess";
 import { removeDebt } from "./lib/loan/removePerson";
-import { mergeChange, vSeen } from "./lib/mergeChange";
+import { mergeChange, type Seen, vSeen } from "./lib/mergeChange";
 import { findOwnRow, ownRow } from "./lib/rows";
+import { mergeSwitches } from "./lib/switches";
 import { balanceSheetTables } from "./schema/balanceSheet";
 
 const { validator: vLiability } = balanceSheetTables.loanLiabilities;
@@ -91,7 +92,8 @@ export const update = memberMutation({
     // The debt as the member saw it, with the payment that counts where none is known.
     const scenario = scenarioId ? await ownRow(ctx, "loanScenarios", scenarioId) : {};
     const shown = { ...liability, monthlyPayment: countedPayment(liability, scenario) };
-    const facts = mergeChange(shown, edit, seen, { of: recordName(loan, liability.holderName) });
+    const of = recordName(loan, liability.holderName);
+    const facts = mergeChange(shown, edit, seen, { of });
     const { remainingTermMonths: months = 1 } = facts;
     if (!(Number.isInteger(months) && months >= 0 && months <= 999)) fail("Enter 0 to 999 months.");
     const home = facts.propertyId && (await ownRow(ctx, "loanProperties", facts.propertyId));
@@ -99,7 +101,7 @@ export const update = memberMutation({
     const chosen =
       isBeingPaidOff === undefined && isExcluded === undefined
         ? []
-        : await saveChoice(ctx, loan, id, scenarioId, { isBeingPaidOff, isExcluded });
+        : await saveChoice(ctx, loan, id, scenarioId, { isBeingPaidOff, isExcluded }, { seen, of });
     const amounts = AMOUNTS.flatMap((field) =>
       facts[field] === undefined ? [] : [[field, storedDollars(facts[field])]],
     );
@@ -124,12 +126,18 @@ async function saveChoice(
   loan: Doc<"newLoans">,
   liabilityId: Id<"loanLiabilities">,
   scenarioId: Id<"loanScenarios"> | undefined,
-  change: { isBeingPaidOff: boolean | undefined; isExcluded: boolean | undefined },
+  given: { isBeingPaidOff: boolean | undefined; isExcluded: boolean | undefined },
+  { seen, of }: { seen: Seen | undefined; of: string },
 ) {
   const scenario = scenarioId && (await ownRow(ctx, "loanScenarios", scenarioId));
   if (!scenario || scenario.loanId !== loan._id) fail("Choose one of the loan's scenarios first.");
   const flags = async () => (await liabilitiesIn(ctx, loan, scenario)).find(({ _id }) => _id === liabilityId);
   const before = await flags();
+  // Paying off sets both with one press, also where one of them stays as it was.
+  const press = seen && { ...seen, fields: {} };
+  const switches = { ...before, _id: `${liabilityId} ${scenario._id}` };
+  const change = await mergeSwitches(ctx, switches, given, { seen: press, of });
+  if (change.isBeingPaidOff === undefined && change.isExcluded === undefined) return [];
   const stored = await ctx.db
     .query("loanLiabilityChoices")
     .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", liabilityId).eq("scenarioId", scenario._id))

@@ -37,3 +37,21 @@ test("of two administrators' presses the last one holds, though the other arrive
   await choose(ada, false, 650_000);
   expect(await isOn()).toBe(false);
 });
+
+test("a debt that a colleague counts again isn't excluded by an older press", async () => {
+  const company = await addOrganization(startBackend(), "one", { Nora: "admin", Ada: "admin" });
+  const { _id: loanId, scenarioId } = await company.addLoan();
+  const [nora, ada] = [company.as("Nora"), company.as("Ada")];
+  const liability = { holderName: "Bluestem Card", type: "Revolving" as const, monthlyPayment: 45 };
+  const id = await nora.mutation(api.loanLiabilities.insert, { loanId, borrowerIds: [], liability });
+  const exclude = (who: typeof nora, isExcluded: boolean, at: number) =>
+    who.mutation(api.loanLiabilities.update, {
+      ...{ id, scenarioId, update: { isExcluded } },
+      seen: { fields: { isExcluded: !isExcluded }, at: NOW + at },
+    });
+  vi.setSystemTime(NOW + 600_000);
+  await exclude(ada, true, 50_000);
+  await exclude(ada, false, 60_000);
+  await expect(exclude(nora, true, 10_000)).rejects.toThrow("Bluestem Card: Excluded was switched off meanwhile.");
+  await exclude(nora, true, 70_000);
+});
