@@ -4,7 +4,7 @@ import { api } from "./_generated/api";
 import { addDemoPricing, addDemoSheet, DEMO_SHEETS, storeDemoSheet } from "./demo/pricing";
 import { addOrganization, startBackend } from "./lib/fixture.support";
 import type { NewLoan } from "./lib/loan/createLoan";
-import { insertOriginationFee } from "./lib/pricing/priceRules";
+import { insertOriginationFee, saveInternalProduct } from "./lib/pricing/priceRules";
 import type { KeptSheet } from "./lib/pricing/rateSheets";
 
 const NOW = Date.UTC(2026, 2, 2);
@@ -1020,6 +1020,31 @@ test("a score model that makes the loan cheaper is offered, chosen, and to be re
   expect(await models()).toMatchObject({ selectionValid: false, options: [], recommendedModel: null });
   await lead.update(review);
   expect(await models()).toMatchObject({ selectionValid: false });
+});
+
+test("a score model that the product's investor doesn't take can be left again", async () => {
+  const setting = await openHouse();
+  const { backend, company, nora, addLead } = setting;
+  const lead = await addLead({
+    property: house(400_000),
+    scenario: {
+      purpose: { kind: "purchase" },
+      proposedPropertyUsageType: { value: "Investment" },
+      purchasePriceAmountCents: 40_000_000,
+      baseLoanAmountCents: 28_000_000,
+    },
+  });
+  await pullCredit(setting, 740, { vantageScore4: 775 });
+  const select = (model: "classicFico" | "vantageScore4") =>
+    lead.update({ qualification: { creditModelSelection: { model, source: "manual" } } });
+  await select("vantageScore4");
+  const product = { name: "Rented Homes", enabled: true, investorProductIds: ["rocket_pro:dt30"] };
+  await backend.run((ctx) => saveInternalProduct(ctx, company.orgId, product));
+  await lead.choose(product.name);
+  const models = async () => (await nora.query(api.loanAlerts.get, { loanKey: lead.loanKey })).creditModels;
+  expect(await models()).toMatchObject({ selectionValid: false, recommendedModel: "classicFico" });
+  await select("classicFico");
+  expect(await models()).toMatchObject({ selectionValid: true });
 });
 
 test("what no loan can have is refused with a sentence", async () => {

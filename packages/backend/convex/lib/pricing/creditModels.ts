@@ -25,7 +25,7 @@ export interface CreditModels {
   /** Dollars. */
   savings: number | null;
   selection: Pick<Selection, "model" | "pricingCompared" | "score" | "source"> | null;
-  /** The choice rests on reports that still count. */
+  /** The choice rests on reports that still count, and the product is sold with it. */
   selectionValid: boolean;
 }
 type Selection = NonNullable<NonNullable<Doc<"loanScenarios">["qualification"]>["creditModelSelection"]>;
@@ -48,8 +48,8 @@ export async function creditModelsOf(
   if (scores.length === 0 && !known) return null;
   const priceWith = await pricer(ctx, source);
   const priced = scores.map(({ model, score }) => {
-    const price = priceWith({ qualifyingCreditScore: score, creditScoreModel: creditModelFact(model) });
-    return { model, score, price };
+    const credit = { qualifyingCreditScore: score, creditScoreModel: creditModelFact(model) };
+    return { model, score, ...priceWith(credit) };
   });
   const [cheapest] = priced
     .filter(({ price }) => price !== undefined)
@@ -59,7 +59,10 @@ export async function creditModelsOf(
         a.price!.costPoints - b.price!.costPoints ||
         Number(b.model === known?.model) - Number(a.model === known?.model),
     );
-  const today = priceWith({})?.costAmount;
+  // Some investors ask for FICO.
+  const isRefused = priced.some(({ model, isEligible }) => model === known?.model && !isEligible);
+  const taken = isRefused ? priced.find(({ isEligible }) => isEligible) : undefined;
+  const today = priceWith({}).price?.costAmount;
   const savings = today === undefined ? 0 : roundToCent(today - (cheapest?.price?.costAmount ?? today));
   return {
     scenarioId: scenario._id,
@@ -69,29 +72,33 @@ export async function creditModelsOf(
       score,
       points: price?.costPoints ?? null,
     })),
-    recommendedModel: cheapest?.model ?? null,
+    recommendedModel: cheapest?.model ?? taken?.model ?? null,
     savings: savings > 0 ? savings : null,
     selection: known
       ? { model: known.model, pricingCompared: known.pricingCompared, score: known.score, source: known.source }
       : null,
     selectionValid:
-      !known || byHand !== undefined || (scores.some(({ model }) => model === known.model) && restsOn(known, reports)),
+      !known ||
+      byHand !== undefined ||
+      (!taken && scores.some(({ model }) => model === known.model) && restsOn(known, reports)),
   };
 }
 
 type Credit = Pick<SourceOfScenario, "qualifyingCreditScore" | "creditScoreModel">;
 
-/** What the saved rate costs with another score: same product, term and lock period. */
+/** Whether the product is sold with another score, and what the saved rate costs: same product, term and lock period. */
 async function pricer(
   ctx: QueryCtx,
   source: SourceOfScenario,
-): Promise<(credit: Credit) => InternalProductRate | undefined> {
-  const saved = source.scenario.rate?.noteRatePercent;
-  if (!source.product || saved === undefined) return () => undefined;
+): Promise<(credit: Credit) => { isEligible: boolean; price: InternalProductRate | undefined }> {
+  const { rate, qualification } = source.scenario;
+  const saved = rate?.noteRatePercent;
+  if (!source.product || (saved === undefined && !qualification?.creditModelSelection))
+    return () => ({ isEligible: true, price: undefined });
   const product = shelfProduct(source.product);
   const request = await pricingRequest(ctx, source, [product]);
-  return (credit) =>
-    priceProduct({ ...request, source: { ...request.source, ...credit } }, product).rates.find(
-      ({ ratePercent }) => ratePercent === saved,
-    );
+  return (credit) => {
+    const { isEligible, rates } = priceProduct({ ...request, source: { ...request.source, ...credit } }, product);
+    return { isEligible, price: rates.find(({ ratePercent }) => ratePercent === saved) };
+  };
 }
