@@ -83,6 +83,17 @@ test.each<[string, Case, (boolean | "same")[]]>([
     [false, false],
   ],
   [
+    "that of a wife, with both reports, of which only her husband's has it",
+    {
+      debts: [
+        debt(262_000, { borrowerIds: ["Ann"] }),
+        debt(262_400, { borrowerIds: ["Leo"], reported: {} }),
+        debt(900, { type: "Revolving", borrowerIds: ["Ann"], reported: {} }),
+      ],
+    },
+    ["same", true, false],
+  ],
+  [
     "two of one buyer, of which the report has one",
     { debts: [debt(200_000), typed, reported], loan: PURCHASE, houses: [home, other] },
     [false, "same", false],

@@ -44,16 +44,19 @@ function reportedTwins<Row extends Debt, Home extends House>(
   const reported = mortgages.filter((debt) => debt.reported);
   // Without a report on each of its owners, a mortgage that was entered may be missing in those that are there.
   const known = new Set(debts.flatMap((debt) => (debt.reported && debt.borrowerIds) || []));
+  const areOwnersReported = ({ borrowerIds = [] }: Row) => borrowerIds.every((id) => known.has(id));
   const twins = new Map<Row, Row>();
   const isTaken = (each: Row) => [...twins.values()].includes(each);
   const apart = (one: Row, other: Row) => Math.abs((one.balance ?? 0) - (other.balance ?? 0));
   const distance = (debt: Row) => Math.min(...reported.map((each) => apart(each, debt)));
   const entered = mortgages.filter((debt) => !debt.reported).toSorted((one, other) => distance(one) - distance(other));
   // The only house on record needn't be the only one: mortgages of two owners rest on two, and so do two that a buyer has
-  // entered.
+  // entered. A wife's that only her husband's report has is his.
   const isOneDebt = (debt: Row, each: Row) =>
     (debt.propertyId !== undefined && each.propertyId !== undefined) ||
-    (sharesOwner(each, debt) && (purpose?.kind === "refinance" || !isTaken(each)));
+    (isTaken(each)
+      ? purpose?.kind === "refinance" && sharesOwner(each, debt)
+      : sharesOwner(each, debt) || areOwnersReported(debt));
   for (const debt of entered) {
     const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
     const [first] = onHome;
@@ -63,7 +66,7 @@ function reportedTwins<Row extends Debt, Home extends House>(
     const [alike] = reported
       .filter(
         (each) =>
-          (debt.borrowerIds ?? []).every((id) => known.has(id)) &&
+          areOwnersReported(debt) &&
           (!each.propertyId || !debt.propertyId || each.propertyId === debt.propertyId) &&
           !isTaken(each) &&
           sharesOwner(each, debt) &&
