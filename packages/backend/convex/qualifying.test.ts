@@ -443,7 +443,7 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
     49.23,
     async ({ change, changeHome, live, report }) => {
       await change({ purpose: { kind: "refinance", cashOut: "CashOut" } });
-      await changeHome({ streetAddress: "376 Fernhill Ave Unit 5" });
+      await changeHome({ unitNumber: "5" });
       await live("Own", "376 Fernhill Avenue #2");
       await report(2400);
     },

@@ -53,11 +53,13 @@ type House = NonNullable<LoanFile["properties"]>[number];
 
 const placeIn = ({
   streetAddress,
+  unitNumber,
   city,
   state,
   zip,
-}: Partial<Pick<House, "streetAddress" | "city" | "state" | "zip">>) => ({
+}: Partial<Pick<House, "streetAddress" | "unitNumber" | "city" | "state" | "zip">>) => ({
   street: streetAddress,
+  unit: unitNumber,
   city,
   state,
   zip,

@@ -54,6 +54,8 @@ test("two sides of a town have houses of one number", () => {
 test.each([
   ["12 Main St Apt 4", { street: "12 Main Street", unit: "5" }, true],
   ["12 Main St Apt 4", { street: "12 Main St #4" }, false],
+  ["12 Main St Apt 4-B", { street: "12 Main St", unit: "4B" }, false],
+  ["12 Main St Apt 4-B", { street: "12 Main St", unit: "Unit 4C" }, true],
   ["12 Main St", { street: "12 Main St", unit: "4" }, false],
 ])("another home than %s: %o", (street, other, expected) => {
   expect(isOtherHome({ street }, other)).toBe(expected);

@@ -90,8 +90,14 @@ export function isOtherHouse(one: AddressText, other: AddressText): boolean {
   );
 }
 
-const UNIT = /(?:#|\b(?:apt|apartment|unit|ste|suite)\b)\W*(\w+)/i;
-const unitOf = ({ street = "", unit }: AddressText) => wordsOf({ street: unit || UNIT.exec(street)?.[1] }).at(-1);
+const UNIT = /#|\b(?:apt|apartment|unit|ste|suite)\b/i;
+
+/** "4b" for "Apt 4-B" and "# 4 B". */
+function unitOf({ street = "", unit = "" }: AddressText): string | undefined {
+  const [, ...units] = `${street}#${unit}`.split(UNIT);
+  const [, first = ""] = /^\W*([a-z]?\W*\d*\W*[a-z]?)\b/i.exec(units.join(" ")) ?? [];
+  return first.replaceAll(/\W/g, "").toLowerCase() || undefined;
+}
 
 /** The same for homes: two flats of one building are two. */
 export function isOtherHome(one: AddressText, other: AddressText): boolean {

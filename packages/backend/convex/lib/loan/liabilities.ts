@@ -30,8 +30,9 @@ export type LiabilityInScenario = Doc<"loanLiabilities"> & {
 export const liabilitiesOf = (ctx: QueryCtx, loanId: Id<"newLoans">): Promise<Doc<"loanLiabilities">[]> =>
   rowsOfLoan(ctx, "loanLiabilities", loanId);
 
-const placeOf = ({ streetAddress, city, state, zip }: Doc<"loanProperties">): AddressText => ({
+const placeOf = ({ streetAddress, unitNumber, city, state, zip }: Doc<"loanProperties">): AddressText => ({
   street: streetAddress,
+  unit: unitNumber,
   city,
   state,
   zip,
