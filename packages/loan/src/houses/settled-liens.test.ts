@@ -68,7 +68,7 @@ test.each<[string, Case, (boolean | "same")[]]>([
     "those of two buyers, with a report on one of them and one home on record",
     {
       debts: [
-        debt(250_000, { borrowerIds: ["Leo"] }),
+        debt(250_000, { borrowerIds: ["Ann", "Leo"] }),
         debt(262_000, { borrowerIds: ["Ann"] }),
         debt(262_400, { borrowerIds: ["Ann"], reported: {} }),
       ],

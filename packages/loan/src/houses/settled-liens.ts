@@ -51,12 +51,12 @@ function reportedTwins<Row extends Debt, Home extends House>(
   const distance = (debt: Row) => Math.min(...reported.map((each) => apart(each, debt)));
   const entered = mortgages.filter((debt) => !debt.reported).toSorted((one, other) => distance(one) - distance(other));
   // The only house on record needn't be the only one: mortgages of two owners rest on two, and so do two that a buyer has
-  // entered. A wife's that only her husband's report has is his.
+  // entered. A mortgage of a buyer without a report may be another one, too; a wife's that only her husband's report has
+  // is his.
   const isOneDebt = (debt: Row, each: Row) =>
     (debt.propertyId !== undefined && each.propertyId !== undefined) ||
-    (isTaken(each)
-      ? purpose?.kind === "refinance" && sharesOwner(each, debt)
-      : sharesOwner(each, debt) || areOwnersReported(debt));
+    (!isTaken(each) && areOwnersReported(debt)) ||
+    (purpose?.kind === "refinance" && sharesOwner(each, debt));
   for (const debt of entered) {
     const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
     const [first] = onHome;
