@@ -122,9 +122,9 @@ const STATES = Object.entries({ mi: "Michigan", mn: "Minnesota", mo: "Missouri",
 
 const picked: (string | undefined)[] = [];
 
-function States({ states = STATES }) {
+function States({ states = STATES, chosen = STATES[0] }) {
   return (
-    <Select value={STATES[0]} onValueChange={(state) => picked.push(state?.label)}>
+    <Select value={chosen} onValueChange={(state) => picked.push(state?.label)}>
       <SelectTrigger aria-label="State">
         <SelectValue />
       </SelectTrigger>
@@ -158,6 +158,17 @@ test.each([
     await userEvent.keyboard("{Escape}");
     await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
   }
+});
+
+test("a word that all entries have stays with the chosen one", async () => {
+  const periods = ["15", "30", "45"].map((days) => ({ code: days, label: `${days} Days` }));
+  picked.length = 0;
+  await render(<States states={periods} chosen={periods[1]} />);
+  page.getByRole("combobox").element().focus();
+  await userEvent.keyboard("d{Tab}");
+  page.getByRole("combobox").element().focus();
+  await typeWord("days", "Tab");
+  expect(picked).toEqual([]);
 });
 
 test("reports nothing when the chosen entry leaves the list", async () => {

@@ -19,7 +19,10 @@ const ENTRY = "[role^=menuitem], [role=option]";
 /** A letter typed again and again leads from entry to entry. */
 const isRepeated = (typed: string): boolean => new Set(typed).size === 1;
 
-/** The entry with that code ("tx" is Texas), else those that begin so, else those with a word that does. */
+/**
+ * The entry with that code ("tx" is Texas), else those that begin so, else those with a word that does. Of a list's
+ * entries that share such a word it means the one that is highlighted: "45", and "days" after a pause, isn't "15 Days".
+ */
 export function findEntries(from: Element, typed: string): HTMLElement[] {
   const entries = searchedFrom(from)?.querySelectorAll<HTMLElement>(`:is(${ENTRY}):not([data-disabled])`) ?? [];
   const named = [...entries].map((entry) => {
@@ -27,12 +30,15 @@ export function findEntries(from: Element, typed: string): HTMLElement[] {
     return { entry, name: ` ${withoutAccents(textContent).toLowerCase()}` };
   });
   const text = ` ${withoutAccents(isRepeated(typed) ? typed[0]! : typed)}`;
+  const hasWord = ({ name }: (typeof named)[number]) => name.includes(text);
   const fits = [
     ({ entry }: (typeof named)[number]) => entry.dataset.code === typed,
     ({ name }: (typeof named)[number]) => name.startsWith(text),
-    ({ name }: (typeof named)[number]) => name.includes(text),
+    hasWord,
   ].find((test) => named.some(test));
-  return fits ? named.filter(fits).map(({ entry }) => entry) : [];
+  const found = fits ? named.filter(fits).map(({ entry }) => entry) : [];
+  const own = from.role === "option" && fits === hasWord && found.find((entry) => entry === from);
+  return own ? [own] : found;
 }
 
 /** For the keys of a menu or select, and of the entries that open another menu. */
