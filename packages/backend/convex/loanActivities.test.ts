@@ -17,7 +17,7 @@ test("the log names what was changed, with the value before and after", async ()
     nora.mutation(api.loanScenarioPricing.update, { scenarioId, update });
 
   await price({ collectedPointsPercent: 1.5 });
-  await price({ lenderCreditAmountCents: 250_000 });
+  await price({ lenderCreditAmountCents: 250_040 });
   await terms({ qualification: { activeGse: "du", creditScore: { kind: "manual", value: 700, reason: "Told" } } });
   await terms({ internalProductId: product!.id });
   await nora.mutation(api.loanEscrow.update, { loanId, scenarioId, update: { escrowElection: "none" } });
@@ -44,7 +44,7 @@ test("the log names what was changed, with the value before and after", async ()
     );
   expect(told).toEqual([
     ["Collected Points", undefined, "1.5%"],
-    ["Lender Credit", undefined, "$2,500"],
+    ["Lender Credit", undefined, "$2,500.40"],
     ["Credit Score", undefined, 700],
     ["Product", undefined, "30 Year Fixed"],
     ["Escrow", "Taxes and insurance", "Nothing"],

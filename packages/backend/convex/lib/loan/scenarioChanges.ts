@@ -1,4 +1,3 @@
-import { wholeDollarText } from "@velto/utils/money";
 import { titleWords } from "@velto/utils/title";
 import type { Infer } from "convex/values";
 import type { Doc } from "../../_generated/dataModel";
@@ -7,6 +6,7 @@ import { fail } from "../errors";
 import type { MemberMutationCtx } from "../functions";
 import type { NewRow } from "../rows";
 import { byCaller, recordActivity } from "./activity";
+import { shownDollars } from "./dollars";
 
 type Scenario = Doc<"loanScenarios">;
 type Terms = Partial<NewRow<"loanScenarios">>;
@@ -131,7 +131,7 @@ function penaltyWords(prepayment: NonNullable<Terms["prepayment"]>): string {
   return `${steps.map(({ penaltyPercent }) => `${penaltyPercent}%`).join(", ")} over ${durationMonths} months`;
 }
 
-const inDollars = (cents: number | undefined) => (cents === undefined ? undefined : wholeDollarText(cents / 100));
+const inDollars = (cents: number | undefined) => (cents === undefined ? undefined : shownDollars(cents / 100));
 
 /** The amount with what is financed on top follows from the loan amount. */
 export function tellTerm(field: string, terms: Terms) {
