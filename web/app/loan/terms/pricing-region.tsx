@@ -170,8 +170,8 @@ function RateCombobox({ rates, isLoading, noteRate, placeholder, onChoose }: Rat
       items={rates}
       disabled={rates.length === 0 && !isLoading}
       isSearching={isLoading}
-      // The usual search passes over points: "6.25" would find 5.625 %.
-      filter={({ ratePercent }, query) => rateText(ratePercent).includes(query.trim())}
+      // The usual search passes over points: "6.25" would find 5.625 %. "6.75%" is 6.750 %.
+      filter={({ ratePercent }, query) => rateText(ratePercent).includes(query.replace("%", "").trim())}
       value={rates.find(({ ratePercent }) => ratePercent === noteRate) ?? null}
       itemToStringLabel={({ ratePercent }) => rateText(ratePercent)}
       itemToStringValue={({ ratePercent }) => String(ratePercent)}
