@@ -229,7 +229,12 @@ it.each([
   await expect.element(page.getByLabelText(focused)).toHaveFocus();
 });
 
-it.each(["ravi{Enter}", "ravi{Escape}", "ravy{Enter}"])("goes to the next field with a Tab after %s", async (keys) => {
+it.each([
+  ["ravi{Enter}{Tab}", "Next"],
+  ["ravi{Escape}{Tab}", "Next"],
+  ["ravy{Enter}{Tab}", "Next"],
+  ["ravy{Enter}", "Person"],
+])("after %s the list is closed, with the focus on %s", async (keys, focused) => {
   await render(
     <>
       <Field>
@@ -253,10 +258,10 @@ it.each(["ravi{Enter}", "ravi{Escape}", "ravy{Enter}"])("goes to the next field 
   );
   await page.getByRole("combobox").click();
   await expect.element(page.getByRole("combobox", { name: "Search people" })).toHaveFocus();
-  await userEvent.keyboard(`${keys}{Tab}`);
-  await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
+  await userEvent.keyboard(keys);
+  await expect.element(page.getByLabelText(focused)).toHaveFocus();
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
-  await expect.element(page.getByRole("textbox", { name: "Next" })).toHaveFocus();
+  await expect.element(page.getByLabelText(focused)).toHaveFocus();
 });
 
 const searched = (

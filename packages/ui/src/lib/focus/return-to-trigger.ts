@@ -19,9 +19,12 @@ const BY_MEMBER = ["item-press", "escape-key", "none"];
  */
 export function returnToTrigger(
   isOpen: boolean,
-  { reason, isCanceled }: { reason: string; isCanceled: boolean },
+  { reason, isCanceled, event }: { reason: string; isCanceled: boolean; event: Event },
 ): void {
   if (isOpen || isCanceled || !BY_MEMBER.includes(reason)) return;
   const trigger = findTrigger();
-  if (trigger) queueMicrotask(() => focusOnceReady(trigger));
+  if (!trigger) return;
+  // The rest of this Enter would press the trigger, and open the list again.
+  if (reason === "none") event.preventDefault();
+  queueMicrotask(() => focusOnceReady(trigger));
 }
