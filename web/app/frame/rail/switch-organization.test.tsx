@@ -52,7 +52,7 @@ test("a change that nobody answers fails within seconds, and the member stays wh
     await vi.advanceTimersByTimeAsync(waited);
     return outcome;
   };
-  expect(await change(100)).toBe("Velto can't be reached. Check your connection and try again.");
+  expect(await change(9000)).toBe("Velto can't be reached. Check your connection and try again.");
   setLine();
   expect(await change(9000)).toBe("Velto can't be reached. Check your connection and try again.");
   expect(request).not.toHaveBeenCalled();

@@ -25,9 +25,7 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   toldFailure = undefined;
   try {
     await waitForSavesAndCalls();
-    // The other workspace couldn't be read without the backend, and the member couldn't come back.
-    if (!convex.connectionState().isWebSocketConnected) throw unreachable();
-    await soon(convex.mutation(api.callers.now, {}));
+    await reachBackend();
     const resumeDialer = await soon(pauseDialer());
     const change = authClient.organization.setActive({ organizationId });
     const { error } = await soon(change).catch((failure: Error) => ({
@@ -47,6 +45,17 @@ export async function switchOrganization(organizationId: string): Promise<void> 
   } finally {
     organizationSwitchPending = false;
   }
+}
+
+/** Without the backend the other workspace couldn't be read, and the member couldn't come back. */
+async function reachBackend(): Promise<void> {
+  // A laptop that has just woken up needs some seconds for its line.
+  const end = performance.now() + LONGEST_WAIT;
+  while (!convex.connectionState().isWebSocketConnected) {
+    if (performance.now() > end) throw unreachable();
+    await new Promise((later) => setTimeout(later, 100));
+  }
+  await soon(convex.mutation(api.callers.now, {}));
 }
 
 const unreachable = () => new Error("Velto can't be reached. Check your connection and try again.");
