@@ -78,6 +78,24 @@ test.each<[string, Case, (boolean | "same")[]]>([
     [false, "same", false],
   ],
   [
+    "a couple's, with a report on one of them and their home on record",
+    {
+      debts: [debt(262_000, { borrowerIds: ["Ann", "Leo"] }), debt(262_400, { borrowerIds: ["Leo"], reported: {} })],
+      loan: PURCHASE,
+      houses: [home, other],
+    },
+    ["same", false],
+  ],
+  [
+    "the same, but for amounts of another mortgage",
+    {
+      debts: [debt(190_000, { borrowerIds: ["Ann", "Leo"] }), debt(262_400, { borrowerIds: ["Leo"], reported: {} })],
+      loan: PURCHASE,
+      houses: [home, other],
+    },
+    [false, false],
+  ],
+  [
     "that of the owner, with a report on a co-signer alone",
     { debts: [debt(262_000, { borrowerIds: ["Ann"] }), debt(250_000, { borrowerIds: ["Leo"], reported: {} })] },
     [false, false],

@@ -51,12 +51,11 @@ function reportedTwins<Row extends Debt, Home extends House>(
   const distance = (debt: Row) => Math.min(...reported.map((each) => apart(each, debt)));
   const entered = mortgages.filter((debt) => !debt.reported).toSorted((one, other) => distance(one) - distance(other));
   // The only house on record needn't be the only one: mortgages of two owners rest on two, and so do two that a buyer has
-  // entered. A mortgage of a buyer without a report may be another one, too; a wife's that only her husband's report has
-  // is his.
+  // entered. Until there is a report on each buyer, one of other amounts may be the other buyer's.
   const isOneDebt = (debt: Row, each: Row) =>
     (debt.propertyId !== undefined && each.propertyId !== undefined) ||
-    (!isTaken(each) && areOwnersReported(debt)) ||
-    (purpose?.kind === "refinance" && sharesOwner(each, debt));
+    (sharesOwner(each, debt) &&
+      (purpose?.kind === "refinance" || (!isTaken(each) && (areOwnersReported(debt) || isAlike(each, debt)))));
   for (const debt of entered) {
     const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
     const [first] = onHome;
@@ -69,10 +68,13 @@ function reportedTwins<Row extends Debt, Home extends House>(
           areOwnersReported(debt) &&
           (!each.propertyId || !debt.propertyId || each.propertyId === debt.propertyId) &&
           !isTaken(each) &&
-          sharesOwner(each, debt) &&
           isAlike(each, debt),
       )
-      .toSorted((one, other) => apart(one, debt) - apart(other, debt));
+      // A wife's that only her husband's report has is his.
+      .toSorted(
+        (one, other) =>
+          Number(sharesOwner(other, debt)) - Number(sharesOwner(one, debt)) || apart(one, debt) - apart(other, debt),
+      );
     const twin = isFirst ? first : alike;
     if (twin) twins.set(debt, twin);
   }
