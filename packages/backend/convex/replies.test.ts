@@ -311,6 +311,11 @@ test("colleagues share a telephone at work: the one who was written to is meant,
   };
   expect(await permissions({ loanKey: "COM-002" })).toEqual(["Ada No1"]);
   expect(await permissions({ way: workPhone })).toEqual(["Ada No1", "texts", "calls"]);
+  const asked = { from: workPhone, at: Date.now() };
+  const answer = backend.run(async (ctx) =>
+    mayContact(ctx, { loan: (await ctx.db.get(ada!.loanId))!, medium: "sms", asked }),
+  );
+  expect(await answer, "the agent's").toMatchObject({ kind: "never" });
 });
 
 const AT_WORK: [message: string, hasModel: boolean, answers: "the letter" | "only its subject", goesOn?: true][] = [

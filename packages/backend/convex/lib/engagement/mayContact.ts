@@ -55,7 +55,7 @@ export async function mayContact(ctx: QueryCtx, contact: Contact): Promise<Permi
   const { loan, by, asked } = contact;
   if (by && !isTheirs(by, loan)) return { kind: "notTheirs" };
   const person = await (asked ? personWith(ctx, loan._id, asked.from) : primaryBorrowerOf(ctx, loan._id));
-  const refused = person && refusalOf(await bindingRefusals(ctx, person), contact.medium);
+  const refused = person && refusalOf(await bindingRefusals(ctx, person, asked?.from), contact.medium);
   if (refused?.what === "automatic") return { kind: "never", reason: "Borrower opted out" };
   if (refused)
     return { kind: "never", reason: `The borrower wants no more ${namesOfRefused([refused.what])}.`, otherWays: true };

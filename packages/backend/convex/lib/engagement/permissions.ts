@@ -43,11 +43,8 @@ async function find(ctx: CallerCtx, { way: given = "", loanKey }: Asked): Promis
 }
 
 /** What keeps messages from a person, or from the number that was asked about. */
-async function refusalsFor(ctx: QueryCtx, orgId: Refusal["orgId"], { person, ways: [way] }: Found) {
-  const binding = person ? await bindingRefusals(ctx, person) : [];
-  const here = way ? await refusalsAt(ctx, orgId, way) : [];
-  return [...binding, ...here.filter(({ _id }) => !binding.some((one) => one._id === _id))];
-}
+const refusalsFor = (ctx: QueryCtx, orgId: Refusal["orgId"], { person, ways: [way = ""] }: Found): Promise<Refusal[]> =>
+  person ? bindingRefusals(ctx, person, way) : refusalsAt(ctx, orgId, way);
 
 async function told(ctx: QueryCtx, { what, words, at, way, membershipId, isBlocked, blockedBy, isStranger }: Refusal) {
   const member = membershipId && (await ctx.db.get(membershipId));

@@ -52,13 +52,17 @@ export async function refusalsOf(ctx: QueryCtx, person: Person): Promise<Refusal
 }
 
 /**
- * What keeps sequences and the agent from a person. "Ada doesn't work here any more, take this number off your list" says
- * nothing about her own number and address. At home it may be her family who wants to hear no more.
+ * What keeps sequences and the agent from a person, and from the number or address `at` which they are answered. "Ada
+ * doesn't work here any more, take this number off your list" says nothing about her own number and address. At home it may
+ * be her family who wants to hear no more.
  */
-export const bindingRefusals = async (ctx: QueryCtx, person: Person): Promise<Refusal[]> =>
+export const bindingRefusals = async (ctx: QueryCtx, person: Person, at = ""): Promise<Refusal[]> =>
   (await refusalsOf(ctx, person)).filter(
     ({ isStranger, what, way }) =>
-      !isStranger || isWrittenAt(person, way) || (what === "automatic" && way === person.homePhone),
+      !isStranger ||
+      isWrittenAt(person, way) ||
+      way === wayOf(at) ||
+      (what === "automatic" && way === person.homePhone),
   );
 
 /**
