@@ -192,11 +192,11 @@ test("of a couple with one address, the one who signs has written", async () => 
   expect(actors).toEqual(["Ida", "Leo", "Ida"]);
 });
 
-test("a couple with one address has a loan each: a letter is for the loan of the one who signs", async () => {
+test("a couple with one address has loans of their own: a letter is for the latest of the one who signs", async () => {
   const { backend, company, report } = await open();
   const address = "marlowes@example.com";
   const loans = [];
-  for (const firstName of ["Ida", "Leo"]) {
+  for (const firstName of ["Ida", "Leo", "Leo"]) {
     const borrower = { borrowerPairId: "1", isPrimary: true };
     const people = [{ firstName, lastName: "Marlowe", email: address, borrower }];
     loans.push(await company.addLoan({ officer: "Nora", people }));
@@ -205,7 +205,7 @@ test("a couple with one address has a loan each: a letter is for the loan of the
     await report({ letter: { ...letter, id: name, subject: name, from: { address, name } } });
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
   const told = log.flatMap(({ actionText, loanId }) => (actionText === "sent an email" ? [loanId] : []));
-  expect(told).toEqual([loans[1]!._id, loans[0]!._id]);
+  expect(told).toEqual([loans[2]!._id, loans[0]!._id]);
 });
 
 test("a letter that came while its thread was read without a line is still unread", async () => {

@@ -121,12 +121,12 @@ async function threadWith(ctx: QueryCtx, member: Member, { other, subject }: Cor
   return found.flat().toSorted((a, b) => b.thread.timestamp.localeCompare(a.thread.timestamp))[0]?.thread;
 }
 
-/** A couple may share an address and have a loan each with the same officer. */
+/** A couple may share an address and have a loan each with the same officer: the latest of the one who signs. */
 async function loanOfSigner(ctx: QueryCtx, { _id, orgId }: Member, { other, senderName }: Correspondence) {
   const people = senderName ? await peopleAt(ctx, orgId, other) : [];
   const signers = people.filter((one) => isSameName(one.fullName, senderName) && !isUnproven(one, other));
-  const loan = signers.length === 1 ? await ctx.db.get(signers[0]!.loanId) : null;
-  return loan?.assignedLoanOfficerId === _id ? loan._id : undefined;
+  const loans = await Promise.all(signers.map(({ loanId }) => ctx.db.get(loanId)));
+  return loans.find((loan) => loan && isInWork(loan) && loan.assignedLoanOfficerId === _id)?._id;
 }
 
 const lastSentIn = (ctx: QueryCtx, threadId: Id<"emailThreads">): Promise<Letter | null> =>
