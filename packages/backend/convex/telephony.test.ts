@@ -177,14 +177,38 @@ test("a call finds the member behind the number, and tells of itself when nobody
   expect((await list())[0], "once the name is corrected").toMatchObject({ displayName: "Cara Weber" });
   // A stranger has named the same telephone in a form.
   const form = { firstName: "Eve", lastName: "Moss", mobilePhone: work, unproven: [{ way: work }], borrower };
-  await company.addLoan({ people: [form] });
+  const { _id: formId } = await company.addLoan({ people: [form] });
   const fromWork = await backend.mutation(internal.telephony.callArrived, { from: work, to: CALEB, at: 60 });
   await backend.mutation(internal.telephony.callEnded, { ...over, voiceCallId: fromWork!.voiceCallId, at: 70 });
   const logged = await backend.run((ctx) => ctx.db.query("activities").order("desc").first());
   expect(logged).toMatchObject({ loanId, actor: { kind: "person", personId: personIds[0] } });
+  // A colleague of hers has asked for a loan, too, and calls the officer who got that lead.
+  await backend.run((ctx) => ctx.db.patch(formId, { assignedLoanOfficerId: members.Caleb }));
+  const fromColleague = await backend.mutation(internal.telephony.callArrived, { from: work, to: CALEB, at: 80 });
+  const own = await backend.run((ctx) => ctx.db.get(fromColleague!.voiceCallId as Id<"phoneCalls">));
+  expect(own).toMatchObject({ displayName: "Eve Moss", loanId: formId });
 
   await backend.run((ctx) => ctx.db.patch(members.Caleb!, { isRemoved: true }));
   expect(await arrive(CALEB), "the officer of the caller's loan").toMatchObject({ membershipId: members.Nora });
+});
+
+test("a call from a hospital is told of the borrower who is entered next, and of none of her colleagues", async () => {
+  const { backend, company, nora } = await open();
+  const workPhone = "+16145550176";
+  const { voiceCallId } = (await backend.mutation(internal.telephony.callArrived, {
+    from: workPhone,
+    to: NORA,
+    at: 1,
+  }))!;
+  await backend.mutation(internal.telephony.callEnded, { voiceCallId, at: 30, terminalStatus: "completed" });
+  for (const firstName of ["Clara", "Camila"]) {
+    const { personIds } = await company.addLoan({ officer: "Nora", people: [{ firstName }] });
+    await nora.mutation(api.loanPeople.update, { personId: personIds[0]!, update: { workPhone } });
+  }
+  const log = await backend.run((ctx) => ctx.db.query("activities").collect());
+  const callers = log.flatMap(({ actionText, loanId }) => (actionText === "called Nora" ? [loanId] : []));
+  const loans = await backend.run((ctx) => ctx.db.query("newLoans").collect());
+  expect(callers).toEqual([loans.at(-2)!._id]);
 });
 
 test("a missed call counts as unread until its caller was reached", async () => {

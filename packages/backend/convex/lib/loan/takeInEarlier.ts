@@ -6,7 +6,7 @@ import { takeInTexts } from "../messages/takeInTexts";
 import { keepAppointments, renewNextAppointment } from "../calendar";
 import { takeInMeetings } from "../receiveEvent";
 import { keepTasks } from "../tasks";
-import { broughtBy, wasTheirs, waysOn, wayOf } from "./loanPeople";
+import { broughtBy, peopleAt, peopleAtHomeOrWork, wasTheirs, waysOn, wayOf } from "./loanPeople";
 
 type Person = Doc<"loanPeople">;
 type Ways = Pick<Person, "email" | "mobilePhone" | "homePhone" | "workPhone">;
@@ -26,7 +26,7 @@ export async function takeInEarlier(
   if (before) await followCorrection(ctx, person, before);
   for (const field of ["mobilePhone", "homePhone", "workPhone"] as const) {
     const phone = person[field];
-    if (!phone || phone === before?.[field]) continue;
+    if (!phone || phone === before?.[field] || (await isOnOtherLoan(ctx, person, phone))) continue;
     await takeInCalls(ctx, member._id, person, phone, told);
     await takeInTexts(ctx, member._id, person, phone, told);
   }
@@ -34,6 +34,12 @@ export async function takeInEarlier(
     await takeInLetters(ctx, member, person, told);
     await takeInMeetings(ctx, member, email);
   }
+}
+
+/** What came from a telephone before is another borrower's, such as a colleague's at work, if it stands on their loan. */
+async function isOnOtherLoan(ctx: QueryCtx, { orgId, loanId }: Person, phone: string): Promise<boolean> {
+  const people = [...(await peopleAt(ctx, orgId, phone)), ...(await peopleAtHomeOrWork(ctx, orgId, phone))];
+  return people.some((person) => person.loanId !== loanId);
 }
 
 /** More messages than any borrower sends. */

@@ -2,7 +2,6 @@ import { parseAnyPhone } from "@velto/utils/phone";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { recordActivity } from "../loan/activity";
-import { peopleAt } from "../loan/loanPeople";
 import { noteContact } from "../loan/salesMilestone";
 import { findByRecipients, isRecipient, messagesOf, participantsOf } from "./conversationRows";
 import { namesOf } from "./conversations";
@@ -19,10 +18,7 @@ export async function takeInTexts(
 ): Promise<void> {
   const number = parseAnyPhone(phone)?.e164;
   const conversation = number && (await findByRecipients(ctx, membershipId, [number]));
-  // What the person has written about another loan is in that one's log.
-  if (!conversation || (await peopleAt(ctx, orgId, number)).length > 1) return;
-  // Colleagues may share a telephone at work.
-  if (conversation.loanId && conversation.loanId !== loanId) return;
+  if (!conversation) return;
   const people = await participantsOf(ctx, conversation._id);
   const texts = await messagesOf(ctx, conversation._id).take(LATEST);
   const told = await findTold();
