@@ -91,7 +91,7 @@ function financedWith(terms: TypedTerms, from: Provider, to: Provider) {
     : { noteAmountCents: undefined, setAsideFee: fee };
 }
 
-const familyOf = (provider: Provider) => (provider === "nonQm" ? "conventional" : provider);
+export const familyOf = (provider: Provider) => (provider === "nonQm" ? "conventional" : provider);
 
 /** Whether a loan of these terms can have the product without becoming one of another type. */
 export function keepsLoanType(terms: TypedTerms, product: InternalProductAssertions): boolean {

@@ -5,7 +5,7 @@ import { INVESTORS } from "./investor-products";
 import { isChecked, verdictAt } from "./judge";
 import { hasHighDti, hasHighLtv, hasLowScore } from "./loan-alerts";
 import { factsByType } from "./loan-facts";
-import { keepsTerm, type LoanType, loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
+import { familyOf, keepsTerm, type LoanType, loanTypeName, loanTypeOf, sharesLoanType } from "./loan-type";
 import { olderLimitsOf, type PricedProduct, priceProduct } from "./price-products";
 import { assumptionsFor, untoldAdjustments } from "./price-adjustments";
 import { isLate } from "./publication";
@@ -21,6 +21,8 @@ export interface ProductOption {
   setupRequirements: Requirement[];
   /** The terms that it allows; without any, all. */
   termMonths?: readonly number[] | undefined;
+  /** The type of loan that it is sold as. */
+  family?: ReturnType<typeof familyOf>;
 }
 
 /** The products as a loan officer chooses among them: one recommended, if any can be, then the others that are possible. */
@@ -47,6 +49,7 @@ export function productOptions(request: PricingRequest, products: readonly Shelf
       ],
       setupRequirements: each.requirements,
       termMonths: each.product.assertions.termMonths,
+      family: familyOf(loanTypeOf(each.product.assertions, request.own.provider).provider),
     }));
 }
 

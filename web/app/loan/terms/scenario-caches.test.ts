@@ -99,11 +99,12 @@ test("edited terms show as they will be stored, and no figure of before stays be
   });
 });
 
-test("a chosen product brings its term at once, or the next one typed would be late", async () => {
+test("a chosen product brings its term and type at once, or what is typed next would go into another field", async () => {
   const { nora, scenarioId, store, read, shown } = await openTerms();
   const choices = [
     ["uwm:conf-conv-16-20-year", 240],
     ["uwm:conf-conv-21-30-year", 360],
+    ["uwm:va-fixed-rate-16-30-year", 360],
   ] as const;
   for (const [investorProduct, months] of choices) {
     const product = { name: investorProduct, investorProductIds: [investorProduct], enabled: true };
@@ -113,9 +114,9 @@ test("a chosen product brings its term at once, or the next one typed would be l
     const choice = { scenarioId, update: { internalProductId } };
     updateScenarioCaches(store, choice);
     await nora.mutation(api.loanScenarios.update, choice);
-    const { maturityTermMonths, amortizationTermMonths, setAsideTermMonths } = (await read()).list[0]!;
+    const { maturityTermMonths, amortizationTermMonths, setAsideTermMonths, program } = (await read()).list[0]!;
     expect(maturityTermMonths).toBe(months);
-    expect(shown().list[0]).toMatchObject({ maturityTermMonths, amortizationTermMonths });
+    expect(shown().list[0]).toMatchObject({ maturityTermMonths, amortizationTermMonths, program });
     expect(shown().list[0]!.setAsideTermMonths).toBe(setAsideTermMonths);
   }
 });

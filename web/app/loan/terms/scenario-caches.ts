@@ -91,7 +91,7 @@ function patchPricing(store: OptimisticLocalStore, scenarioId: string, change: (
       store.setQuery(api.loanScenarioPricing.get, args, { ...value, ...change(value) });
 }
 
-/** A scenario's row with an update of its terms. A chosen product may bring another term, as `products` say. */
+/** A scenario's row with an update of its terms. A chosen product may bring another term and type of loan, as `products` say. */
 export function scenarioUpdate(
   row: LoanScenario,
   update: ScenarioUpdate,
@@ -107,6 +107,7 @@ export function scenarioUpdate(
   return {
     ...next,
     ...(product && productTermUpdate(next, product.termMonths)),
+    ...(product?.family && { program: { family: product.family } }),
     internalProductId: internalProductId as LoanScenario["internalProductId"],
     productName: undefined,
   };
