@@ -555,3 +555,21 @@ test("what is written into a step that a colleague has removed neither brings it
   expect(await edit()).toEqual({ isThere: false });
   expect((await nora.query(api.outboundSequences.get, { sequenceId }))?.steps).toEqual([]);
 });
+
+test("a late deletion asks before it takes a step that was rewritten meanwhile", async () => {
+  const { nora, sequenceId } = await open([text("one", after(0, "minutes")), text("two", after(0, "minutes"))]);
+  const stepsNow = async () =>
+    (await nora.query(api.outboundSequences.get, { sequenceId }))!.steps.map(({ step }) => step);
+  const shown = await stepsNow();
+  const body = JSON.stringify(paragraph("Rewritten"));
+  await nora.mutation(api.outboundSequences.change, { sequenceId, change: { type: "editSms", stepId: "one", body } });
+  const remove = async (place: number, newer?: "keep" | "replace") => {
+    const change = { type: "removeStep" as const, stepId: shown[place]!.id };
+    const seen = { fields: { change: shown[place] }, newer };
+    await nora.mutation(api.outboundSequences.change, { sequenceId, change, seen });
+    return (await stepsNow()).map(({ id }) => id);
+  };
+  expect(await remove(1)).toEqual(["one"]);
+  await expect(remove(0)).rejects.toThrow("This step was changed meanwhile. Delete it all the same?");
+  expect([await remove(0, "keep"), await remove(0, "replace")]).toEqual([["one"], []]);
+});

@@ -45,7 +45,8 @@ export function useChangeSequence(sequenceId: string): ChangeSequence {
     retry: ({ change }) => subjectOf(change),
   });
   return async (change, shown) => {
-    const result = await save({ sequenceId, change }, shown);
+    // A deletion concerns all of the step.
+    const result = await save({ sequenceId, change }, change.type === "removeStep" ? { change: shown } : shown);
     const [step] = shown ? applySequenceChange([shown], change) : [];
     if (result?.isThere === false && step)
       offerStep(step, sequenceId, () => void save({ sequenceId, change: { type: "addStep", step } }));

@@ -110,7 +110,10 @@ export function SequenceCanvas() {
           onDelete={async (stepId) => {
             leaveControls("add");
             select(undefined);
-            await changeSequence({ type: "removeStep", stepId });
+            await changeSequence(
+              { type: "removeStep", stepId },
+              steps.find(({ id }) => id === stepId),
+            );
           }}
         />
       </TabsPanel>

@@ -2,10 +2,12 @@ import { LONGEST } from "@velto/definitions/limits";
 import { applySequenceChange } from "@velto/sequences/apply-sequence-change";
 import { mergeMessage } from "@velto/sequences/merge-message";
 import { LONGEST_WAIT, type OutboundSequenceStep, type SequenceChange } from "@velto/sequences/outbound-sequences";
+import { sameValue } from "@velto/utils/same-value";
+import { ConvexError } from "convex/values";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { fail } from "../errors";
-import { mergeChange, type Seen } from "../mergeChange";
+import { mergeChange, NEWER, type Seen } from "../mergeChange";
 import { without } from "../rows";
 
 type Sequence = Doc<"outboundSequences">;
@@ -58,6 +60,17 @@ function besideOthers(
 }
 
 /**
+ * Whether the step stays, because its deletion had to wait for the line and it was rewritten meanwhile. The member who deleted
+ * it is asked.
+ */
+function staysRewritten(step: OutboundSequenceStep | undefined, seen: Seen | undefined, of: string): boolean {
+  if (!step || !seen || seen.newer === "replace" || sameValue(step, seen.fields["change"])) return false;
+  if (seen.newer === "keep") return true;
+  const message = `${of}: This step was changed meanwhile. Delete it all the same?`;
+  throw new ConvexError({ code: NEWER, message, fields: [] });
+}
+
+/**
  * Stores what one edit has changed, beside what others have changed meanwhile. Returns whether its step still exists:
  * words written into a removed step must neither bring it back by themselves nor seem stored.
  */
@@ -70,6 +83,8 @@ export async function changeSteps(
   checkFields(given.type === "addStep" ? given.step : given);
   const rows = await stepRowsOf(ctx, sequence._id);
   const steps = rows.map(({ step }) => step);
+  const removed = given.type === "removeStep" ? steps.find(({ id }) => id === given.stepId) : undefined;
+  if (staysRewritten(removed, seen, sequence.name)) return { isThere: true };
   const change = besideOthers(steps, given, seen, sequence.name);
   const isEdit = change.type === "editWait" || change.type === "editEmail" || change.type === "editSms";
   if (isEdit && !steps.some(({ id }) => id === change.stepId)) return { isThere: false };
