@@ -92,6 +92,8 @@ async function openLoan() {
       await nora.mutation(api.loanLiabilities.update, { id, scenarioId, update });
       return id;
     },
+    decide: (id: Id<"loanLiabilities">, update: object) =>
+      nora.mutation(api.loanLiabilities.update, { id, scenarioId, update }),
     removeDebt: (id: Id<"loanLiabilities">) => nora.mutation(api.loanLiabilities.remove, { id }),
     home,
     report,
@@ -373,6 +375,18 @@ test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
       const entered = await owe(2400, "MortgageLoan", { propertyId: home });
       await report(2400);
       await removeDebt(entered);
+    },
+  ],
+  [
+    "the same once the reported one is removed in its place",
+    31.73,
+    async ({ change, house, owe, home, report, decide, removeDebt }) => {
+      await change(REFINANCE);
+      await house("1 Elm St", { usageType: "SecondHome", ...EXPENSES });
+      await owe(2400);
+      const reported = await report(2400);
+      await decide(reported, { propertyId: home });
+      await removeDebt(reported);
     },
   ],
   [

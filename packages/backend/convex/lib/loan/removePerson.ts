@@ -96,21 +96,28 @@ export async function removeDebt(ctx: MutationCtx, debt: Doc<"loanLiabilities">)
   for (const row of [...choices, debt]) await ctx.db.delete(row._id);
 }
 
-/** Once a mortgage is reported, members remove their own entry: its house and what they decided go on holding. */
+/**
+ * Once a mortgage is reported, members remove their own entry, or the reported one by mistake: its house and what they
+ * decided go on holding. What was said of the reported one comes first.
+ */
 async function keepDecisions(ctx: MutationCtx, { _id, loanId, propertyId }: Doc<"loanLiabilities">): Promise<void> {
   const loan = await ctx.db.get(loanId);
   if (!loan) return;
   for (const scenario of await rowsOfLoan(ctx, "loanScenarios", loanId)) {
-    const { reportedAsId } = (await liabilitiesIn(ctx, loan, scenario)).find((debt) => debt._id === _id) ?? {};
-    const reported = reportedAsId && (await ctx.db.get(reportedAsId));
-    if (!reported) continue;
-    if (propertyId && !reported.propertyId) await ctx.db.patch(reported._id, { propertyId });
+    const debts = await liabilitiesIn(ctx, loan, scenario);
+    const entered = debts.find((debt) => debt.reportedAsId && [debt._id, debt.reportedAsId].includes(_id));
+    const isReported = entered?.reportedAsId === _id;
+    const left = debts.find((debt) => debt._id === (isReported ? entered._id : entered?.reportedAsId));
+    if (!left) continue;
+    if (propertyId && (isReported || !left.propertyId)) await ctx.db.patch(left._id, { propertyId });
     const choiceOn = (liabilityId: Id<"loanLiabilities">) =>
       ctx.db
         .query("loanLiabilityChoices")
         .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", liabilityId).eq("scenarioId", scenario._id))
         .unique();
-    const choice = await choiceOn(_id);
-    if (choice && !(await choiceOn(reported._id))) await ctx.db.patch(choice._id, { liabilityId: reported._id });
+    const [choice, other] = [await choiceOn(_id), await choiceOn(left._id)];
+    if (!choice || (other && !isReported)) continue;
+    if (other) await ctx.db.delete(other._id);
+    await ctx.db.patch(choice._id, { liabilityId: left._id });
   }
 }
