@@ -201,6 +201,8 @@ it("keeps words apart that are typed after Enter while nothing may be sent", asy
   const { text, type } = await open({ onSubmit, submitDisabled: true });
   await type("and then{Enter}{Enter}second line");
   expect([text(), onSubmit.mock.calls]).toEqual(["and then second line", []]);
+  await type("{ArrowLeft}{Enter}{Control>}a{/Control}{Enter}");
+  expect(text()).toBe("and then second line");
 });
 
 it("moves its actions below the text when that needs a second line, and back", async () => {

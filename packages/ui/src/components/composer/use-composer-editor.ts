@@ -14,6 +14,7 @@ import { useComboboxFilter } from "../combobox";
 import { handleBeforeInput } from "./before-input";
 import { type ChangeReason, ComposerEngine, type EngineView, isPlain } from "./engine";
 import { dropText, startDrag } from "./drag";
+import { readSelection } from "./field";
 import {
   type ComposerItem,
   type ComposerQuery,
@@ -142,7 +143,9 @@ export function useComposerEditor<Item extends ComposerItem = ComposerItem>(opti
     if (!sends) return;
     event.preventDefault();
     // The message waits until an answer is written; meanwhile the next words mustn't stick to the last ones.
-    if (submitDisabled && !isTextarea && /\S$/.test(content)) engine.insert("insertText", " ");
+    const caret = submitDisabled && field && !isTextarea ? readSelection(field) : null;
+    const isAtEnd = caret?.anchor === content.length && caret.focus === content.length;
+    if (isAtEnd && /\S$/.test(content)) engine.insert("insertText", " ");
     submit();
   };
   const copy = (event: ClipboardEvent) => {
