@@ -169,6 +169,10 @@ test("a word that all entries have stays with the chosen one", async () => {
   page.getByRole("combobox").element().focus();
   await typeWord("days", "Tab");
   expect(picked).toEqual([]);
+  // The same letter again goes on to the next one.
+  page.getByRole("combobox").element().focus();
+  await typeWord("dd");
+  await expect.element(page.getByRole("option", { name: "45 Days" })).toHaveFocus();
 });
 
 test("reports nothing when the chosen entry leaves the list", async () => {

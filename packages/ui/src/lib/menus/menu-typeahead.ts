@@ -37,7 +37,8 @@ export function findEntries(from: Element, typed: string): HTMLElement[] {
     hasWord,
   ].find((test) => named.some(test));
   const found = fits ? named.filter(fits).map(({ entry }) => entry) : [];
-  const own = from.role === "option" && fits === hasWord && found.find((entry) => entry === from);
+  const goesOn = typed.length > 1 && isRepeated(typed);
+  const own = from.role === "option" && fits === hasWord && !goesOn && found.find((entry) => entry === from);
   return own ? [own] : found;
 }
 
