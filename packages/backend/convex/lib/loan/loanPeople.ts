@@ -120,9 +120,13 @@ export async function noteAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, from:
   }
 }
 
-/** The person with this number or address on a loan. Of a couple that shares one, the first borrower. */
+/**
+ * The person with this number or address on a loan. Her mobile phone may be his telephone at home; of a couple that
+ * shares one, the first borrower.
+ */
 export function whoHas(people: readonly Person[], from: string): Person | undefined {
-  const found = people.filter((person) => isAt(person, from));
+  const own = people.filter((person) => isWrittenAt(person, from));
+  const found = own.length > 0 ? own : people.filter((person) => isAt(person, from));
   return found.find(({ borrower }) => borrower?.isPrimary) ?? found[0];
 }
 
