@@ -100,24 +100,26 @@ export async function removeDebt(ctx: MutationCtx, debt: Doc<"loanLiabilities">)
  * Once a mortgage is reported, members remove their own entry, or the reported one by mistake: its house and what they
  * decided go on holding. What was said of the reported one comes first.
  */
-async function keepDecisions(ctx: MutationCtx, { _id, loanId, propertyId }: Doc<"loanLiabilities">): Promise<void> {
+async function keepDecisions(ctx: MutationCtx, { _id, loanId }: Doc<"loanLiabilities">): Promise<void> {
   const loan = await ctx.db.get(loanId);
   if (!loan) return;
   for (const scenario of await rowsOfLoan(ctx, "loanScenarios", loanId)) {
     const debts = await liabilitiesIn(ctx, loan, scenario);
     const entered = debts.find((debt) => debt.reportedAsId && [debt._id, debt.reportedAsId].includes(_id));
-    const isReported = entered?.reportedAsId === _id;
-    const left = debts.find((debt) => debt._id === (isReported ? entered._id : entered?.reportedAsId));
-    if (!left) continue;
-    if (propertyId && (isReported || !left.propertyId)) await ctx.db.patch(left._id, { propertyId });
-    const choiceOn = (liabilityId: Id<"loanLiabilities">) =>
+    const reported = debts.find((debt) => debt._id === entered?.reportedAsId);
+    if (!entered || !reported) continue;
+    const liabilityId = entered._id === _id ? reported._id : entered._id;
+    await ctx.db.patch(liabilityId, { propertyId: reported.propertyId ?? entered.propertyId });
+    const choiceOn = (debt: Doc<"loanLiabilities">) =>
       ctx.db
         .query("loanLiabilityChoices")
-        .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", liabilityId).eq("scenarioId", scenario._id))
+        .withIndex("by_liabilityId_scenarioId", (q) => q.eq("liabilityId", debt._id).eq("scenarioId", scenario._id))
         .unique();
-    const [choice, other] = [await choiceOn(_id), await choiceOn(left._id)];
-    if (!choice || (other && !isReported)) continue;
-    if (other) await ctx.db.delete(other._id);
-    await ctx.db.patch(choice._id, { liabilityId: left._id });
+    const [first, second] = [await choiceOn(reported), await choiceOn(entered)];
+    const choice = first ?? second;
+    if (!choice) continue;
+    const isBeingPaidOff = first?.isBeingPaidOff ?? second?.isBeingPaidOff;
+    if (first && second) await ctx.db.delete(second._id);
+    await ctx.db.patch(choice._id, { liabilityId, isBeingPaidOff });
   }
 }
