@@ -89,7 +89,7 @@ export class Conference {
   private beginTalk(): void {
     this.silenceRingback();
     this.hasTalked = true;
-    if (!this.options.isRecorded || !this.hasOutsider()) return;
+    if (!this.options.isRecorded || !this.isForRecord()) return;
     // Beeps again for each person who joins later, so that nobody is recorded without being told.
     const beep = signal(BEEP_MS, () => this.room.remove(beep));
     this.room.add(beep);
@@ -99,7 +99,11 @@ export class Conference {
     this.room.recorder = this.recording.hear;
   }
 
-  /** Members aren't recorded among themselves. */
+  /** Members aren't recorded among themselves, nor outside parties who wait for one, whoever else comes meanwhile. */
+  private isForRecord(): boolean {
+    return this.hasOutsider() && !this.isWaiting();
+  }
+
   private hasOutsider(): boolean {
     return [...this.participants.values()].some(({ party, isMember }) => party && !isMember);
   }
@@ -140,7 +144,7 @@ export class Conference {
       label,
       wasConnected ? { left: true } : { status: "failed", outcome: status, ...(failureReason && { failureReason }) },
     );
-    if (!this.hasOutsider() || this.isWaiting()) this.room.recorder = undefined;
+    if (!this.isForRecord()) this.room.recorder = undefined;
     const isOver = this.has(this.options.owner) ? this.participants.size === 1 : !this.isTakenOver();
     if (isOver) return this.end(this.hasTalked ? "completed" : status);
     if (this.isWaiting() && !this.ringback) this.playRingback();

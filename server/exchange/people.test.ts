@@ -97,6 +97,28 @@ test("sound files survive, foreign ones are refused", () => {
   );
 });
 
+test("a guest who comes while the borrower waits for a colleague isn't recorded, as the backend has it", () => {
+  const keep = vi.fn<(kept: { sound: Buffer }) => void>();
+  const backend = { tell: vi.fn(), keep, ask: vi.fn(), settled: vi.fn() };
+  const call = new Conference({ id: "call", owner: "caller", isRecorded: true, backend, onEnd: vi.fn() });
+  const ring = (label: string, isMember: boolean) => call.expect(label, { hangUp: vi.fn(), isMember });
+  const join = (label: string, seconds: number) => {
+    call.join(label, speaker(600, 0, 60));
+    for (let time = 0; time < seconds * 1000; time += FRAME_MS) call.room.tick();
+  };
+  ring("caller", true);
+  join("caller", 0);
+  ring("callee", false);
+  join("callee", 2);
+  ring("invite:colleague", true);
+  ring("invite:guest", false);
+  call.leave("caller", "completed");
+  join("invite:guest", 5);
+  join("invite:colleague", 1);
+  call.end("completed");
+  expect(keep.mock.calls.map(([{ sound }]) => decodeWav(sound).length * FRAME_MS)).toEqual([3000]);
+});
+
 test("what played people say is told in words, a phrase at a time", () => {
   const told: object[] = [];
   const tell = (name: string, ask: object) => {
