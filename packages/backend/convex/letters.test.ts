@@ -135,6 +135,8 @@ test("a corrected address takes along what it brought, and a stray letter in it 
   await type("ada@new.example");
   const kept = { log: before.log, named: [false, false, true], nextAppointmentAt };
   expect(await read(), "her former address").toMatchObject(kept);
+  await meet("2", "Papers", "ben@example.com", nextAppointmentAt);
+  expect((await read()).nextAppointmentAt, "somebody else is met then").toBeUndefined();
 });
 
 test("what a friend wrote while their address was taken for a borrower's stays with the member, also when that happens again", async () => {

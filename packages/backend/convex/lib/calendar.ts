@@ -75,7 +75,17 @@ export async function meetingRecord(ctx: QueryCtx & { caller: Caller }, row: Doc
   return {
     /** Whether it is canceled here, and in no connected calendar. */
     isHereAlone: !event.is_cancelled && (event.calendar_id === "local" || isLeft),
-    ...without(row, "startsAt", "endsAt", "membershipId", "invited", "connectionId", "timeZone", "syncState", "isKept"),
+    ...without(
+      row,
+      "startsAt",
+      "endsAt",
+      "membershipId",
+      "invited",
+      "connectionId",
+      "timeZone",
+      "syncState",
+      "formerAddress",
+    ),
     contacts: contacts.flatMap((contact) =>
       contact
         ? [
@@ -128,15 +138,18 @@ const isWith = ({ organizer, attendees = [] }: CalendarEvent, ways: readonly str
   [organizer, ...attendees].some(({ email }) => ways.includes(wayOf(email)));
 
 /** Whether an appointment was made from its loan, or one of its people still stands there. */
-export async function isOfLoan(ctx: QueryCtx, { loanId, creationRequestId, isKept, event }: Doc<"calendarEvents">) {
-  if (!loanId || creationRequestId || isKept) return loanId !== undefined;
-  return isWith(event, await waysOn(ctx, loanId));
+export async function isOfLoan(
+  ctx: QueryCtx,
+  { loanId, creationRequestId, formerAddress = "", event }: Doc<"calendarEvents">,
+) {
+  if (!loanId || creationRequestId) return loanId !== undefined;
+  return isWith(event, [...(await waysOn(ctx, loanId)), formerAddress]);
 }
 
 /** The borrower has another address now: coming appointments under the former one stay the loan's. */
 export async function keepAppointments(ctx: MutationCtx, loanId: Id<"newLoans">, way: string): Promise<void> {
   for (const { _id, event } of await comingUnder(ctx, loanId).take(COMING))
-    if (isWith(event, [way])) await ctx.db.patch(_id, { isKept: true });
+    if (isWith(event, [way])) await ctx.db.patch(_id, { formerAddress: way });
 }
 
 /** More meetings than anybody has before them. */

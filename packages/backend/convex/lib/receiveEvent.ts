@@ -51,7 +51,7 @@ export async function receiveEvent(
   };
   const id = known?._id ?? (await ctx.db.insert("calendarEvents", { orgId, membershipId, ...changes }));
   if (known) await ctx.db.patch(known._id, changes);
-  const isReplaced = known?.loanId !== undefined && (await hasOtherGuests(ctx, known.loanId, known.event, event));
+  const isReplaced = known?.loanId !== undefined && (await hasOtherGuests(ctx, known.loanId, known, event));
   if (isReplaced) await ctx.db.patch(id, { loanId: undefined });
   const isKept = !isReplaced && known?.loanId !== undefined && (await isOfLoan(ctx, known));
   if (known?.loanId && (isKept || isReplaced)) await renewNextAppointment(ctx, known.loanId);
@@ -88,10 +88,10 @@ export async function receiveEverywhere(
 async function hasOtherGuests(
   ctx: MutationCtx,
   loanId: Id<"newLoans">,
-  before: CalendarEvent,
+  { event: before, formerAddress = "" }: Row,
   { attendees = [] }: CalendarEvent,
 ): Promise<boolean> {
-  const ways = new Set((await waysOn(ctx, loanId)).map(mailboxOf));
+  const ways = new Set([...(await waysOn(ctx, loanId)), formerAddress].map(mailboxOf));
   const isOnLoan = ({ email }: { email: string }) => ways.has(mailboxOf(email));
   return attendees.length > 0 && !attendees.some(isOnLoan) && (before.attendees ?? []).some(isOnLoan);
 }

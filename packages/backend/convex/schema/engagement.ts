@@ -229,8 +229,8 @@ export const engagementTables = {
     loanId: v.optional(vLoanId),
     /** It was made before one of its people stood on the loan: colleagues there learn its time, and no title. */
     isEarlier: v.optional(v.literal(true)),
-    /** It was made with a former address of the loan's borrower. */
-    isKept: v.optional(v.literal(true)),
+    /** The address with which it was made, if the loan's borrower has another one now. */
+    formerAddress: v.optional(v.string()),
     appId: v.optional(v.string()),
     createdByMembershipId: v.optional(vMembershipId),
     creationRequestId: v.optional(v.string()),

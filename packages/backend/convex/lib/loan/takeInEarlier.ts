@@ -71,7 +71,7 @@ export async function followCorrection(
     if (!standing.has(way) && (await wasTheirs(ctx, loanId, way))) {
       for (const { _id } of await broughtBy(ctx, loanId, way).take(MOST)) await ctx.db.patch(_id, { way: undefined });
       await keepTasks(ctx, loanId, way);
-      await keepAppointments(ctx, loanId, way);
+      if (now.email) await keepAppointments(ctx, loanId, way);
       continue;
     }
     isLogChanged = true;
