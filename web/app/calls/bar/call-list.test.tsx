@@ -68,7 +68,7 @@ test("one panel serves all calls but those that ring, and goes with its call", a
   await expect.element(panel).toHaveAccessibleName("Ruth");
 });
 
-test("a refused invitation comes back with its guests and the reason", async () => {
+test("a refused invitation comes back with its guests and the reason, and a repeated one goes before its member", async () => {
   const voiceCall = {
     _id: "call1",
     membershipId: "me",
@@ -83,9 +83,12 @@ test("a refused invitation comes back with its guests and the reason", async () 
   ]);
   answer(api.voiceCalls.getCallInfo, { id: "call1" }, { voiceCall, displayName: "Camila", loanKey: "" });
   answer(api.voiceCallParticipants.list, { id: "call1" }, []);
-  const { become, log } = await showWithVoice(BAR, () => {
+  let confirm = () => undefined as void;
+  const reply = vi.fn().mockReturnValue(new Promise<void>((resolve) => (confirm = resolve)));
+  reply.mockImplementationOnce(() => {
     throw readableError(new ConvexError("This call isn't connected."));
   });
+  const { become, log } = await showWithVoice(BAR, reply);
   become({ activeCallId: "1", calls: { 1: camila, 2: ruth } });
   await userEvent.hover(trigger("Camila"));
   await userEvent.click(page.getByRole("button", { name: "Add Participants" }));
@@ -101,5 +104,12 @@ test("a refused invitation comes back with its guests and the reason", async () 
   await expect.element(page.getByText("This call isn't connected.")).toBeVisible();
   await expect.element(page.getByRole("button", { name: "Remove Caleb Ostrander" })).toBeVisible();
   const invited = [{ requestId: expect.any(String) as string, target: { membershipId: "caleb" } }];
-  expect(log).toEqual([["voiceCallParticipants:invite", { voiceCallId: "call1", participants: invited }]]);
+  const invitation = ["voiceCallParticipants:invite", { voiceCallId: "call1", participants: invited }];
+  expect(log).toEqual([invitation]);
+
+  await userEvent.click(page.getByRole("button", { name: "Add to Call" }));
+  await userEvent.click(panel.getByRole("button", { name: "End Call" }));
+  expect(log.slice(1)).toEqual([invitation, ["setMuted", "1"]]);
+  confirm();
+  await expect.poll(() => log.slice(3)).toEqual([["hangup", "1"]]);
 });

@@ -11,6 +11,7 @@ import { type ComponentProps, useEffect, useLayoutEffect, useRef } from "react";
 import { SHOW_CALL } from "@/lib/voice/new-voice-provider";
 import { useTalkTime } from "../dialer/presence";
 import { useCallDetails } from "../panel/use-call-details";
+import { useHangUp } from "../panel/use-hang-up";
 import { CallListButton } from "./call-list-button";
 
 /** Gets the focus when no call is left that could have it. */
@@ -25,7 +26,8 @@ interface CallTriggerProps {
 
 /** A call in the bar. Pointing at it opens its panel; a ringing call is answered in its own window. */
 export function CallTrigger({ call, popover, id }: CallTriggerProps) {
-  const { hangup, reject, setActiveCall } = useVoice();
+  const { reject, setActiveCall } = useVoice();
+  const hangUp = useHangUp();
   const isActive = useVoiceState(({ activeCallId }) => activeCallId === call.id);
   const level = useVoiceCallOutputLevel(call.id);
   const { name, status, orbState, info, isIncoming } = useCallDetails(call);
@@ -85,7 +87,7 @@ export function CallTrigger({ call, popover, id }: CallTriggerProps) {
               aria-label={`${isIncoming ? "Decline" : "End"} call with ${name}`}
             />
           }
-          onClick={firstClick(() => void (isIncoming ? reject : hangup)(call.id))}
+          onClick={firstClick(() => void (isIncoming ? reject : hangUp)(call.id))}
         >
           <CallCancel />
         </TooltipTrigger>

@@ -15,11 +15,13 @@ import { saidText } from "@/app/inbox/entry/said-text";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
 import { failureSentence } from "@/lib/data/readable-error";
 import { usePlaceOrder } from "@/lib/data/use-place-order";
+import { useHangUp } from "../panel/use-hang-up";
 
 /** Calls the primary borrower, and ends that call. */
 export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
   const { loan, primaryPerson } = useFastQuery(api.loans.workspace, { loanKey });
-  const { hangup, startCall } = useVoice();
+  const { startCall } = useVoice();
+  const hangUp = useHangUp();
   const insertOutbound = useMutation(api.voiceCalls.insertOutbound);
   const place = usePlaceOrder("nobody was called");
   const [isStarting, setIsStarting] = useState(false);
@@ -44,7 +46,7 @@ export function NewLoanCallButton({ loanKey }: { loanKey: string }) {
     setIsStarting(false);
   };
   const press = ({ currentTarget }: MouseEvent<HTMLButtonElement>) => {
-    if (current) return void hangup(current.id);
+    if (current) return void hangUp(current.id);
     if (!number || !isReady || isStarting) return;
     // The member's next Enter or space may be meant for a note, and by then this button hangs up.
     currentTarget.blur();

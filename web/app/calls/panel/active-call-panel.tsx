@@ -22,6 +22,7 @@ import { LeaveVoicemailButton } from "./leave-voicemail-button";
 import { LoanInfo } from "./loan-info";
 import { PanelButton } from "./panel-button";
 import { useCallDetails } from "./use-call-details";
+import { useHangUp } from "./use-hang-up";
 import { useParticipantHold } from "./use-participant-hold";
 
 type Tab = "info" | "participants";
@@ -139,10 +140,10 @@ function HoldButton({ participant, disabled }: ControlProps & { participant: Par
 }
 
 function EndButton({ call }: { call: SnapshotCall }) {
-  const { hangup } = useVoice();
+  const hangUp = useHangUp();
   return (
     <span className="ml-auto inline-flex">
-      <PanelButton label="End Call" variant="destructive" onClick={() => void hangup(call.id)}>
+      <PanelButton label="End Call" variant="destructive" onClick={() => void hangUp(call.id)}>
         <CallCancel />
       </PanelButton>
     </span>

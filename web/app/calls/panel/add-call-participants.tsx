@@ -24,6 +24,7 @@ import type { CallInfo, Participant } from "./call-details";
 import { useMemberNames } from "@/lib/names/use-member-names";
 import { findInvitees, type Invitee, MOST_INVITED, ringing } from "./invitees";
 import { formatSearch, isNumberText } from "./search-text";
+import { noteInvitation } from "./use-hang-up";
 
 const FAILED = "Could not invite participants. Try again.";
 
@@ -64,7 +65,7 @@ export function AddCallParticipants({ call, participants, open, onOpenChange, on
     onOpenChange(false);
     onSubmitted();
     try {
-      await invite(sent);
+      await noteInvitation(invite(sent));
     } catch (failure) {
       const reason = failureSentence(failure, FAILED);
       if (!isShown.current) {
