@@ -15,7 +15,7 @@ import { mergeChange, vSeen } from "./lib/mergeChange";
 import { inTime } from "./lib/paging";
 import { findOwnRow, ownRow } from "./lib/rows";
 import { officerOf } from "./lib/sequences/carryOut";
-import { changeSteps, stepRowsOf } from "./lib/sequences/changeSteps";
+import { changeSteps, staysChanged, stepRowsOf } from "./lib/sequences/changeSteps";
 import { unlicensedOfficer } from "./lib/organization/licenses";
 import { enrollLoan } from "./lib/sequences/enroll";
 import { setTakesNewLeads, takesNewLeads } from "./lib/sequences/leadSequences";
@@ -135,9 +135,11 @@ export const setForNewLeads = memberMutation({
 /** If an old one were left among the active ones, borrowers would get last year's offer. */
 export const remove = memberMutation({
   right: "admin",
-  args: { sequenceId: v.string() },
-  handler: async (ctx, { sequenceId }) => {
+  args: { sequenceId: v.string(), seen: v.optional(vSeen) },
+  handler: async (ctx, { sequenceId, seen }) => {
     const sequence = await ownRow(ctx, "outboundSequences", sequenceId);
+    const hasChanged = sequence.updatedAt > Number(seen?.fields["changesUntil"]);
+    if (staysChanged(hasChanged, seen, sequence.name)) return;
     await setTakesNewLeads(ctx, sequence, false);
     await ctx.db.patch(sequence._id, { isArchived: true, updatedAt: Date.now() });
   },

@@ -556,7 +556,7 @@ test("what is written into a step that a colleague has removed neither brings it
   expect((await nora.query(api.outboundSequences.get, { sequenceId }))?.steps).toEqual([]);
 });
 
-test("a late deletion asks before it takes a step that was rewritten meanwhile", async () => {
+test("a late deletion asks before it takes what was rewritten meanwhile", async () => {
   const { nora, sequenceId } = await open([text("one", after(0, "minutes")), text("two", after(0, "minutes"))]);
   const stepsNow = async () =>
     (await nora.query(api.outboundSequences.get, { sequenceId }))!.steps.map(({ step }) => step);
@@ -572,4 +572,10 @@ test("a late deletion asks before it takes a step that was rewritten meanwhile",
   expect(await remove(1)).toEqual(["one"]);
   await expect(remove(0)).rejects.toThrow("This step was changed meanwhile. Delete it all the same?");
   expect([await remove(0, "keep"), await remove(0, "replace")]).toEqual([["one"], []]);
+
+  const removeAll = (changesUntil: number) =>
+    nora.mutation(api.outboundSequences.remove, { sequenceId, seen: { fields: { changesUntil } } });
+  await expect(removeAll(NOW - 1000)).rejects.toThrow("was changed meanwhile. Delete it all the same?");
+  await removeAll(NOW + 1000);
+  expect(await nora.query(api.outboundSequences.get, { sequenceId })).toBeNull();
 });

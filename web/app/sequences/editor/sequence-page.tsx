@@ -78,6 +78,7 @@ function DeleteSequence() {
   const remove = useSave(api.outboundSequences.remove, {
     title: "Couldn't Delete Sequence",
     advice: "Try deleting it again.",
+    isDeletion: true,
   });
   // A colleague may have deleted the sequence meanwhile.
   if (!sequence) return null;

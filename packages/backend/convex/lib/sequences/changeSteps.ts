@@ -60,14 +60,13 @@ function besideOthers(
 }
 
 /**
- * Whether the step stays, because its deletion had to wait for the line and it was rewritten meanwhile. The member who deleted
- * it is asked.
+ * Whether a step or sequence stays, because its deletion had to wait for the line and it has changed meanwhile. The member who
+ * deleted it is asked.
  */
-function staysRewritten(step: OutboundSequenceStep | undefined, seen: Seen | undefined, of: string): boolean {
-  if (!step || !seen || seen.newer === "replace" || sameValue(step, seen.fields["change"])) return false;
+export function staysChanged(hasChanged: boolean, seen: Seen | undefined, what: string): boolean {
+  if (!hasChanged || !seen || seen.newer === "replace") return false;
   if (seen.newer === "keep") return true;
-  const message = `${of}: This step was changed meanwhile. Delete it all the same?`;
-  throw new ConvexError({ code: NEWER, message, fields: [] });
+  throw new ConvexError({ code: NEWER, message: `${what} was changed meanwhile. Delete it all the same?`, fields: [] });
 }
 
 /**
@@ -84,7 +83,8 @@ export async function changeSteps(
   const rows = await stepRowsOf(ctx, sequence._id);
   const steps = rows.map(({ step }) => step);
   const removed = given.type === "removeStep" ? steps.find(({ id }) => id === given.stepId) : undefined;
-  if (staysRewritten(removed, seen, sequence.name)) return { isThere: true };
+  const isRewritten = removed !== undefined && !sameValue(removed, seen?.fields["change"]);
+  if (staysChanged(isRewritten, seen, `${sequence.name}: This step`)) return { isThere: true };
   const change = besideOthers(steps, given, seen, sequence.name);
   const isEdit = change.type === "editWait" || change.type === "editEmail" || change.type === "editSms";
   if (isEdit && !steps.some(({ id }) => id === change.stepId)) return { isThere: false };
