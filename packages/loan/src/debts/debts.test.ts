@@ -44,6 +44,12 @@ test.each<[string, Debt[], Debt[], (number | undefined)[]]>([
   ["a joint account", [debt("Northfield Auto Finance", "Installment", "4821", ["leo"])], [car], [0]],
   ["a joint card from her report", [{ ...coveredCard, borrowerIds: ["leo"] }], [{ ...coveredCard, balance: 950 }], [0]],
   ["her student loan beside his", [{ ...hisLoan, reportedAs: "8200FD0001" }], [herLoan], [undefined]],
+  [
+    "the same, both from one September",
+    [{ ...hisLoan, reportedAs: "8200FD0001", dateOpened: herLoan.dateOpened, highLimit: 15_000 }],
+    [herLoan],
+    [undefined],
+  ],
   ["a closed card of the same bank", [{ ...coveredCard, reportedAs: "414720XXXXXX" }], [newCard], [undefined]],
   ["its number without the last digits", [debt("Northfield", "Installment", "4821")], [covered], [0]],
   [

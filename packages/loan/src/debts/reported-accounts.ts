@@ -54,12 +54,18 @@ const isSameEntry: Test = ({ reportedAs, accountId = "", ...known }, account) =>
 /** A joint account has one, whichever of its owners a report is about. */
 const hasSameLimit: Test = ({ highLimit }, account) => highLimit !== undefined && highLimit === account.highLimit;
 
-const isOtherMonth = (one?: string, other?: string) =>
-  one !== undefined && other !== undefined && one.slice(0, 7) !== other.slice(0, 7);
+const differs = <Value>(one: Value | undefined, other: Value | undefined) =>
+  one !== undefined && other !== undefined && one !== other;
+
+const isOtherMonth = (one?: string, other?: string) => differs(one?.slice(0, 7), other?.slice(0, 7));
 
 /** Only where the creditor gave both days. Members often know just the month. */
 const isOpenedApart: Test = ({ reportedAs, dateOpened }, account) =>
   reportedAs !== undefined && isOtherMonth(dateOpened, account.dateOpened);
+
+/** What was lent at first stays the same. A card's limit doesn't. */
+const isLentApart: Test = ({ reportedAs, highLimit }, account) =>
+  reportedAs !== undefined && account.type !== "Revolving" && differs(highLimit, account.highLimit);
 
 /** For accounts of which one side has no number. */
 const mayBeSame: Test = (known, account) =>
@@ -79,7 +85,7 @@ const SIGNS: readonly Test[] = [
   (known, account) =>
     hasSameNumber(known, account) &&
     isSameCreditor(known, account) &&
-    (sharesOwner(known, account) || !isOpenedApart(known, account)),
+    (sharesOwner(known, account) || !(isOpenedApart(known, account) || isLentApart(known, account))),
   (known, account) => hasSameNumber(known, account) && sharesOwner(known, account),
   (known, account) => mayBeSame(known, account) && isSameKind(known.type, account.type),
   // A new debt is a card until the member chooses its kind: until then its payment identifies it.
@@ -113,7 +119,7 @@ export function jointAccounts<Owner, Account extends Debt<Owner>>(accounts: read
         !sharesOwner(other, account) &&
         isSameCreditor(other, account) &&
         !isOtherMonth(other.dateOpened, account.dateOpened) &&
-        (other.highLimit ?? account.highLimit) === (account.highLimit ?? other.highLimit) &&
+        !differs(other.highLimit, account.highLimit) &&
         (hasSameNumber(other, account) || (isSameEntry(other, account) && other.balance === account.balance)),
     );
     const other = joined[index];
