@@ -129,9 +129,12 @@ export async function mirrorMember(ctx: MutationCtx, authId: string, row: Member
  * for there may be years of unread letters: if it failed within the report that they left, all later reports would wait
  * behind it.
  */
-async function scheduleHandOn(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
-  await ctx.scheduler.runAfter(0, internal.mirror.handOn, { membershipId });
+async function scheduleHandOn(ctx: MutationCtx, membershipId: Id<"organizationMemberships">, delay = 0): Promise<void> {
+  await ctx.scheduler.runAfter(delay, internal.mirror.handOn, { membershipId });
 }
+
+/** An administrator who has picked "Borrower" by mistake has this long to correct it before the member loses anything. */
+const TO_CORRECT = 5 * 60_000;
 
 /** As much of it as one transaction holds; the next one goes on. */
 export async function handOnWorkOf(ctx: MutationCtx, membershipId: Id<"organizationMemberships">): Promise<void> {
@@ -179,7 +182,7 @@ async function syncMembership(ctx: MutationCtx, { user, organization, authId, ro
   const known = await membershipOf(ctx, user._id, organization._id);
   if (known) await ctx.db.patch(known._id, fields);
   const membershipId = known?._id ?? (await insertMembership(ctx, { ...fields, orgId: organization._id, user }));
-  if (role === "borrower") return scheduleHandOn(ctx, membershipId);
+  if (role === "borrower") return scheduleHandOn(ctx, membershipId, TO_CORRECT);
   await joinOnlyTeam(ctx, organization._id, membershipId);
   await addStandardTemplates(ctx, { _id: membershipId, orgId: organization._id });
 }
