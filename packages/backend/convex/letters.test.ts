@@ -97,7 +97,7 @@ test("a corrected address takes along what it brought, and a stray letter in it 
   const day = NOW + 86_400_000;
   const meet = (id: string, title: string, guest: string, at: number) =>
     backend.mutation(internal.calendarSandbox.change, {
-      ...{ id, title, organizer: "caleb@example.com", attendees: [guest] },
+      ...{ id, title, organizer: "", attendees: [guest, "caleb@example.com"] },
       ...{ start: new Date(at).toISOString(), end: new Date(at + 3_600_000).toISOString() },
     });
   await meet("1", "Marriage counselling", jo, day);

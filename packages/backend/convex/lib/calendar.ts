@@ -134,8 +134,9 @@ async function* comingFor(ctx: QueryCtx, loanId: Id<"newLoans">): AsyncGenerator
   for await (const row of comingUnder(ctx, loanId)) if (await isOfLoan(ctx, row)) yield row;
 }
 
+/** Some calendars name no organizer. */
 const isWith = ({ organizer, attendees = [] }: CalendarEvent, ways: readonly string[]): boolean =>
-  [organizer, ...attendees].some(({ email }) => ways.includes(wayOf(email)));
+  [organizer, ...attendees].some(({ email }) => email !== "" && ways.includes(wayOf(email)));
 
 /** Whether an appointment was made from its loan, or one of its people still stands there. */
 export async function isOfLoan(

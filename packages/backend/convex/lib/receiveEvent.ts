@@ -92,7 +92,7 @@ async function hasOtherGuests(
   { attendees = [] }: CalendarEvent,
 ): Promise<boolean> {
   const ways = new Set([...(await waysOn(ctx, loanId)), formerAddress].map(mailboxOf));
-  const isOnLoan = ({ email }: { email: string }) => ways.has(mailboxOf(email));
+  const isOnLoan = ({ email }: { email: string }) => email !== "" && ways.has(mailboxOf(email));
   return attendees.length > 0 && !attendees.some(isOnLoan) && (before.attendees ?? []).some(isOnLoan);
 }
 
