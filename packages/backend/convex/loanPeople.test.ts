@@ -55,6 +55,20 @@ test("a debt that is typed while a borrower leaves the loan belongs to the other
   expect(debts.map((debt) => debt.borrowerIds)).toEqual([[ada]]);
 });
 
+test("a borrower with many debts can leave a loan with many scenarios", async () => {
+  const { backend, nora, loanId, people } = await openLoan();
+  const [ada] = await people();
+  await backend.run(async ({ db }) => {
+    const { orgId, activeScenarioId } = (await db.get(loanId))!;
+    const { _id, _creationTime, ...scenario } = (await db.get(activeScenarioId!))!;
+    for (let count = 0; count < 10; count++) await db.insert("loanScenarios", scenario);
+    const owed = { orgId, loanId, borrowerIds: [ada!._id], entityIds: [], holderName: "Tidewell" };
+    for (let count = 0; count < 80; count++) await db.insert("loanLiabilities", { ...owed, type: "Revolving" });
+  });
+  await nora.mutation(api.loanPeople.remove, { personId: ada!._id });
+  expect(await people()).toEqual([]);
+});
+
 test("what somebody owned or owed alone leaves the loan with them", async () => {
   const { backend, nora, loanKey, loanId, people } = await openLoan();
   await nora.mutation(api.loanPeople.insert, { loanKey, person: { firstName: "Ben", lastName: "" } });

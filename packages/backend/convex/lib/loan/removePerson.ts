@@ -1,3 +1,4 @@
+import { MORTGAGES } from "@velto/loan/debts/debt-kinds";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import { removeEmployment } from "./employments";
@@ -100,9 +101,9 @@ export async function removeDebt(ctx: MutationCtx, debt: Doc<"loanLiabilities">)
  * Once a mortgage is reported, members remove their own entry, or the reported one by mistake: its house and what they
  * decided go on holding. What was said of the reported one comes first.
  */
-async function keepDecisions(ctx: MutationCtx, { _id, loanId }: Doc<"loanLiabilities">): Promise<void> {
+async function keepDecisions(ctx: MutationCtx, { _id, loanId, type }: Doc<"loanLiabilities">): Promise<void> {
   const loan = await ctx.db.get(loanId);
-  if (!loan) return;
+  if (!loan || !MORTGAGES.includes(type)) return;
   for (const scenario of await rowsOfLoan(ctx, "loanScenarios", loanId)) {
     const debts = await liabilitiesIn(ctx, loan, scenario);
     const entered = debts.find((debt) => debt.reportedAsId && [debt._id, debt.reportedAsId].includes(_id));
