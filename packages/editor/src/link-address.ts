@@ -10,8 +10,10 @@ export const urlScheme = /^[a-z][a-z\d+.-]*:/i;
 export function readAddress(typed: string): { href: string } | { error: string } {
   const text = typed.trim();
   const href = urlScheme.test(text) ? text : `https://${text}`;
-  if (!URL.canParse(href)) return { error: INVALID };
-  return SCHEMES.has(new URL(href).protocol) ? { href } : { error: UNSUPPORTED };
+  const url = URL.parse(href);
+  // Chromium takes blanks in a host, and writes them as "%20".
+  if (!url || url.host.includes("%")) return { error: INVALID };
+  return SCHEMES.has(url.protocol) ? { href } : { error: UNSUPPORTED };
 }
 
 export const refusedAddress = INVALID;
