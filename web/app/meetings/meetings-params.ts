@@ -16,7 +16,7 @@ export const MEETINGS_PATHS: Record<MeetingsTab, string> = { upcoming: "/meeting
 export const meetingsHref = (path: string, { meetingId, q }: { meetingId?: string; q?: string }): string =>
   path + writeSearch({ meetingId: meetingId || undefined, q: q || undefined });
 
-const PAGE = 20;
+export const PAGE = 20;
 const STEP = 5 * 60_000;
 
 /**
