@@ -202,7 +202,7 @@ test("a couple with one address has loans of their own: a letter is for the late
     loans.push(await company.addLoan({ officer: "Nora", people }));
   }
   for (const name of ["Leo Marlowe", "Ida Marlowe"])
-    await report({ letter: { ...letter, id: name, subject: name, from: { address, name } } });
+    await report({ letter: { ...letter, id: name, subject: "Pay stubs", from: { address, name } } });
   const log = await backend.run((ctx) => ctx.db.query("activities").collect());
   const told = log.flatMap(({ actionText, loanId }) => (actionText === "sent an email" ? [loanId] : []));
   expect(told).toEqual([loans[2]!._id, loans[0]!._id]);

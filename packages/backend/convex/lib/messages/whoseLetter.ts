@@ -145,7 +145,9 @@ export async function findLetterOwner(ctx: QueryCtx, letter: Correspondence): Pr
   const thread = answered?.isOwn ? answered.thread : await threadWith(ctx, owner, letter);
   const isNamed = answered?.isOwn && answered.letter.direction === "outbound";
   const before = (isNamed ? answered.letter : thread && (await lastSentIn(ctx, thread._id))) ?? undefined;
-  const loanOfTalk = thread?.loanId ?? (await loanOfSigner(ctx, owner, letter));
+  // Both of a couple may begin with the same subject: "Pay stubs".
+  const isTalk = answered?.isOwn || isAnswer(letter.subject);
+  const loanOfTalk = (isTalk && thread?.loanId) || (await loanOfSigner(ctx, owner, letter)) || thread?.loanId;
   const person = await personAt(ctx, orgId, other, { loanId: loanOfTalk, membershipId: owner._id });
   // People answer from work what they got at home. When several people got a letter, the program can't tell which of
   // them answers.
