@@ -18,7 +18,7 @@ const JUNIOR = { lienPriorityType: "SecondLien" };
 
 interface Case {
   debts: ReturnType<typeof debt>[];
-  loan?: { purpose?: { kind: string }; lienPriorityType?: string };
+  loan?: { purpose?: { kind: string }; lienPriorityType?: string; reportedIds?: string[] };
   houses?: { _id: string; usageType?: string }[];
   /** What the member has decided about the debts. */
   choices?: (boolean | undefined)[];
@@ -103,13 +103,10 @@ test.each<[string, Case, (boolean | "same")[]]>([
   [
     "that of a wife, with both reports, of which only her husband's has it",
     {
-      debts: [
-        debt(262_000, { borrowerIds: ["Ann"] }),
-        debt(262_400, { borrowerIds: ["Leo"], reported: {} }),
-        debt(900, { type: "Revolving", borrowerIds: ["Ann"], reported: {} }),
-      ],
+      debts: [debt(262_000, { borrowerIds: ["Ann"] }), debt(262_400, { borrowerIds: ["Leo"], reported: {} })],
+      loan: { reportedIds: ["Ann", "Leo"] },
     },
-    ["same", true, false],
+    ["same", true],
   ],
   [
     "two of one buyer, of which the report has one",

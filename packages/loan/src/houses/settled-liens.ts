@@ -8,7 +8,10 @@ interface Debt extends Omit<Lien, "isBeingPaidOff"> {
   borrowerIds?: readonly string[];
 }
 
-interface Loan<Home extends House> extends Homes<Home>, Pick<ScenarioTerms, "lienPriorityType"> {}
+interface Loan<Home extends House> extends Homes<Home>, Pick<ScenarioTerms, "lienPriorityType"> {
+  /** The borrowers who have a credit report, also those who owe nothing. */
+  reportedIds?: readonly string[];
+}
 
 /** As far as both amounts are known. */
 const isWithin = (share: number, one = 0, other = 0) =>
@@ -30,7 +33,7 @@ const sharesOwner = ({ borrowerIds: some = [] }: Debt, { borrowerIds: others = [
  */
 function reportedTwins<Row extends Debt, Home extends House>(
   debts: readonly Row[],
-  { houses, subjectPropertyId, purpose }: Loan<Home>,
+  { houses, subjectPropertyId, purpose, reportedIds = [] }: Loan<Home>,
 ): Map<Row, Row> {
   const owned = houses.filter(({ _id }) => purpose?.kind === "refinance" || _id !== subjectPropertyId);
   // Borrowers who let their only listed house live in another one, which may have the reported mortgage.
@@ -43,7 +46,7 @@ function reportedTwins<Row extends Debt, Home extends House>(
   );
   const reported = mortgages.filter((debt) => debt.reported);
   // Without a report on each of its owners, a mortgage that was entered may be missing in those that are there.
-  const known = new Set(debts.flatMap((debt) => (debt.reported && debt.borrowerIds) || []));
+  const known = new Set([...reportedIds, ...debts.flatMap((debt) => (debt.reported && debt.borrowerIds) || [])]);
   const areOwnersReported = ({ borrowerIds = [] }: Row) => borrowerIds.every((id) => known.has(id));
   const twins = new Map<Row, Row>();
   const isTaken = (each: Row) => [...twins.values()].includes(each);

@@ -4,6 +4,7 @@ import { closesWithPurchase, settledLiens } from "@velto/loan/houses/settled-lie
 import { type AddressText, isOtherHome } from "@velto/utils/same-address";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
+import { latestReportsOf } from "../pricing/creditScores";
 import { rowsOfLoan } from "../rows";
 import { currentHomesOf, placeOfResidence } from "./residences";
 
@@ -65,7 +66,7 @@ export async function liabilitiesIn(
   loan: Doc<"newLoans">,
   scenario: Doc<"loanScenarios"> | null,
 ): Promise<LiabilityInScenario[]> {
-  const [stored, choices, properties] = await Promise.all([
+  const [stored, choices, properties, reports] = await Promise.all([
     liabilitiesOf(ctx, loan._id),
     scenario
       ? ctx.db
@@ -74,6 +75,7 @@ export async function liabilitiesIn(
           .collect()
       : [],
     rowsOfLoan(ctx, "loanProperties", loan._id),
+    latestReportsOf(ctx, loan._id),
   ]);
   const { subjectPropertyId } = loan;
   const { purpose, lienPriorityType } = scenario ?? {};
@@ -92,7 +94,10 @@ export async function liabilitiesIn(
   const { twins, settled } = settledLiens(
     liabilities,
     new Map(liabilities.map((liability) => [liability, chosen.get(liability._id)?.isBeingPaidOff])),
-    { houses, subjectPropertyId, purpose, lienPriorityType },
+    {
+      ...{ houses, subjectPropertyId, purpose, lienPriorityType },
+      reportedIds: reports.flatMap((report) => report?.borrowerIds ?? []),
+    },
   );
   // What a member has decided before the report came holds for the reported mortgage.
   const enteredAs = new Map([...twins].map(([entered, reported]) => [reported, entered]));
