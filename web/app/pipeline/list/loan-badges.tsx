@@ -35,7 +35,7 @@ function BadgeWords({ full, short, isNarrow }: BadgeText) {
 
 export function LoanPurposeBadge({ purpose, isNarrow = false }: { purpose: LoanRow["purpose"]; isNarrow?: boolean }) {
   const key = getPurpose({ purpose });
-  if (!key) return <span className="text-muted-foreground">—</span>;
+  if (!key) return <span className="text-muted-foreground">-</span>;
   const text = Object.hasOwn(PURPOSES, key) ? PURPOSES[key] : { full: "Unknown", short: "—" };
   return (
     <Badge color="gray" title={text.full} className="inline-block max-w-full justify-self-start truncate">

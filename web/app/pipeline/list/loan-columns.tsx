@@ -121,7 +121,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
     header: "Last Contacted",
     cell: ({ lastContactedAt }) =>
       lastContactedAt === undefined ? (
-        <span className={TIME}>—</span>
+        <span className={TIME}>-</span>
       ) : (
         <Timestamp date={lastContactedAt} className={TIME}>
           {formatRowDate}
