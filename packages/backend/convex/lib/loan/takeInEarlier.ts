@@ -6,7 +6,7 @@ import { takeInTexts } from "../messages/takeInTexts";
 import { keepAppointments, renewNextAppointment } from "../calendar";
 import { takeInMeetings } from "../receiveEvent";
 import { keepTasks } from "../tasks";
-import { broughtBy, peopleAt, peopleAtHomeOrWork, wasTheirs, waysOn, wayOf } from "./loanPeople";
+import { broughtBy, peopleWithPhone, wasTheirs, waysOn, wayOf } from "./loanPeople";
 
 type Person = Doc<"loanPeople">;
 type Ways = Pick<Person, "email" | "mobilePhone" | "homePhone" | "workPhone">;
@@ -38,8 +38,7 @@ export async function takeInEarlier(
 
 /** What came from a telephone before is another borrower's, such as a colleague's at work, if it stands on their loan. */
 async function isOnOtherLoan(ctx: QueryCtx, { orgId, loanId }: Person, phone: string): Promise<boolean> {
-  const people = [...(await peopleAt(ctx, orgId, phone)), ...(await peopleAtHomeOrWork(ctx, orgId, phone))];
-  return people.some((person) => person.loanId !== loanId);
+  return (await peopleWithPhone(ctx, orgId, phone)).some((person) => person.loanId !== loanId);
 }
 
 /** More messages than any borrower sends. */
