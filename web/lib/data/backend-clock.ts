@@ -7,6 +7,9 @@ let ahead = 0;
 /** The backend's time, also without a connection. */
 export const backendTime = (): number => Date.now() + ahead;
 
+/** Waits as long as there is no connection. */
+export const askBackendTime = (): Promise<number> => convex.query(api.callers.clock, { asked: Date.now() });
+
 /** Compares the clocks at each connection. */
 export function followBackendClock(): () => void {
   let compared: number | undefined;
@@ -14,8 +17,7 @@ export function followBackendClock(): () => void {
     const { isWebSocketConnected, connectionCount } = convex.connectionState();
     if (!isWebSocketConnected || connectionCount === compared) return;
     compared = connectionCount;
-    const now = await convex.mutation(api.callers.now, {});
-    ahead = now - Date.now();
+    ahead = (await askBackendTime()) - Date.now();
   };
   // Without an answer the earlier difference holds.
   const follow = () => void compare().catch(() => {});

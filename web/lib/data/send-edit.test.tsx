@@ -43,7 +43,7 @@ test.each([
 test("a switch is pressed by the backend's clock, and after all that its member has seen", async () => {
   const shown = vi.spyOn(convex, "changesUntil").mockReturnValue(0);
   const line = vi.spyOn(convex, "connectionState");
-  const answer = vi.spyOn(convex, "mutation");
+  const answer = vi.spyOn(convex, "query");
   const connect = async (connectionCount: number, now: number) => {
     line.mockReturnValue({ isWebSocketConnected: true, connectionCount } as never);
     answer.mockResolvedValue(now);

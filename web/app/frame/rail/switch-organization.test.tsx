@@ -40,9 +40,11 @@ test.each([
 test("a change that nobody answers fails within seconds, and the member stays when it comes after all", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout", "performance"] });
   setLine(false);
-  // The dialer's state is known here, so only the write asks the backend.
-  vi.spyOn(convex, "query").mockResolvedValue({ dialerState: null });
-  const write = vi.spyOn(convex, "mutation").mockReturnValue(new Promise(() => {}));
+  // The dialer's state is known here, so only the time is asked of the backend.
+  let hasAnswer = false;
+  vi.spyOn(convex, "query").mockImplementation((...[, args]) =>
+    args && "asked" in args && !hasAnswer ? new Promise(() => {}) : Promise.resolve({ dialerState: null }),
+  );
   const request = vi.spyOn(desktop, "authRequest").mockReturnValue(new Promise(() => {}));
   const change = async (waited: number) => {
     const outcome = switchOrganization("o2").then(
@@ -57,7 +59,7 @@ test("a change that nobody answers fails within seconds, and the member stays wh
   expect(await change(9000)).toBe("Velto can't be reached. Check your connection and try again.");
   expect(request).not.toHaveBeenCalled();
 
-  write.mockResolvedValue(0);
+  hasAnswer = true;
   expect(await change(9000)).toBe("Velto can't be reached. Check your connection and try again.");
   request.mockResolvedValue(back);
   expect(await mayLeaveOrganization("o1", () => true)).toBe(false);

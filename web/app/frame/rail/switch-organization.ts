@@ -1,8 +1,8 @@
-import { api } from "@velto/backend/convex/_generated/api";
 import { toastManager } from "@velto/ui/components/toast";
 import { pauseDialer } from "@/app/calls/entry/pause-dialer";
 import { authClient } from "@/lib/auth/auth-client";
 import { convex } from "@/lib/data/backend-client";
+import { askBackendTime } from "@/lib/data/backend-clock";
 import { waitForSaves, waitForSavesAndCalls } from "@/lib/data/save-before-leaving";
 import { forgetListSelections } from "../inspector/list-selection-cookies";
 
@@ -55,7 +55,7 @@ async function reachBackend(): Promise<void> {
     if (performance.now() > end) throw unreachable();
     await new Promise((later) => setTimeout(later, 100));
   }
-  await soon(convex.mutation(api.callers.now, {}));
+  await soon(askBackendTime());
 }
 
 const unreachable = () => new Error("Velto can't be reached. Check your connection and try again.");
