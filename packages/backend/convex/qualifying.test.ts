@@ -36,7 +36,15 @@ async function openLoan() {
   });
   /** As a credit report tells it. */
   const report = (monthlyPayment: number) =>
-    backend.run((ctx) => {
+    backend.run(async (ctx) => {
+      await ctx.db.insert("creditRequests", {
+        ...{ orgId: company.orgId, loanId, borrowerIds: [personId], orderedBy: company.members.Nora! },
+        ...{ borrowerFirstName: "Camila", borrowerLastName: "Ortuzar", providerSlug: "meridianlink" },
+        ...{ creditRequestType: "Individual", creditRequestActionType: "Submit", creditReportType: "Merge" },
+        ...{ creditReportIdentifier: "CR1", creditRequestId: "REQ-CR1", xmlStorageKey: "", pdfStorageKey: "" },
+        ...{ hasEquifax: true, hasExperian: true, hasTransUnion: true, softPull: true },
+        ...{ status: "success", outcome: "settled", requestedAt: 0 },
+      });
       const amounts = { balance: 262_400, monthlyPayment };
       return ctx.db.insert("loanLiabilities", {
         ...{ type: "MortgageLoan", holderName: "HARBORLIGHT MORTGAGE", reportedAs: "••2031" },

@@ -7,6 +7,8 @@ const debt = (balance: number | undefined, more: object = {}) => ({
   balance,
   monthlyPayment: 2400,
   propertyId: undefined as string | undefined,
+  reported: undefined as object | undefined,
+  borrowerIds: undefined as string[] | undefined,
   ...more,
 });
 const reported = debt(262_400, { reported: {} });
@@ -96,6 +98,23 @@ test.each<[string, Case, (boolean | "same")[]]>([
     [false, false],
   ],
   [
+    "those of a couple, entered for both, of which his report has one",
+    {
+      debts: [
+        debt(183_000, { borrowerIds: ["Ann", "Leo"] }),
+        // Entered as well, and known to the report by its number.
+        debt(262_400, { borrowerIds: ["Ann", "Leo"], reported: {} }),
+      ],
+      loan: { reportedIds: ["Leo"] },
+    },
+    [false, false],
+  ],
+  [
+    "two of one owner, of which the report has one",
+    { debts: [debt(183_000), typed, reported] },
+    [false, "same", false],
+  ],
+  [
     "that of the owner, with a report on a co-signer alone",
     { debts: [debt(262_000, { borrowerIds: ["Ann"] }), debt(250_000, { borrowerIds: ["Leo"], reported: {} })] },
     [false, false],
@@ -130,6 +149,7 @@ test.each<[string, Case, (boolean | "same")[]]>([
     purpose: { kind: "refinance" },
     subjectPropertyId: "home",
     houses,
+    reportedIds: debts.flatMap((each) => (each.reported && each.borrowerIds) || []),
     ...loan,
   });
   expect(debts.map((each) => (twins.has(each) ? "same" : settled.get(each)!.isBeingPaidOff))).toEqual(expected);

@@ -10,7 +10,7 @@ interface Debt extends Omit<Lien, "isBeingPaidOff"> {
 
 interface Loan<Home extends House> extends Homes<Home>, Pick<ScenarioTerms, "lienPriorityType"> {
   /** The borrowers who have a credit report, also those who owe nothing. */
-  reportedIds?: readonly string[];
+  reportedIds: readonly string[];
 }
 
 /** As far as both amounts are known. */
@@ -33,7 +33,7 @@ const sharesOwner = ({ borrowerIds: some = [] }: Debt, { borrowerIds: others = [
  */
 function reportedTwins<Row extends Debt, Home extends House>(
   debts: readonly Row[],
-  { houses, subjectPropertyId, purpose, reportedIds = [] }: Loan<Home>,
+  { houses, subjectPropertyId, purpose, reportedIds }: Loan<Home>,
 ): Map<Row, Row> {
   const owned = houses.filter(({ _id }) => purpose?.kind === "refinance" || _id !== subjectPropertyId);
   // Borrowers who let their only listed house live in another one, which may have the reported mortgage.
@@ -46,10 +46,10 @@ function reportedTwins<Row extends Debt, Home extends House>(
   );
   const reported = mortgages.filter((debt) => debt.reported);
   // Without a report on each of its owners, a mortgage that was entered may be missing in those that are there.
-  const known = new Set([...reportedIds, ...debts.flatMap((debt) => (debt.reported && debt.borrowerIds) || [])]);
-  const areOwnersReported = ({ borrowerIds = [] }: Row) => borrowerIds.every((id) => known.has(id));
+  const areOwnersReported = ({ borrowerIds = [] }: Row) => borrowerIds.every((id) => reportedIds.includes(id));
   const twins = new Map<Row, Row>();
-  const isTaken = (each: Row) => [...twins.values()].includes(each);
+  // A reported one that also belongs to somebody without a report was entered, too, and known by its number or creditor.
+  const isTaken = (each: Row) => !areOwnersReported(each) || [...twins.values()].includes(each);
   const apart = (one: Row, other: Row) => Math.abs((one.balance ?? 0) - (other.balance ?? 0));
   const distance = (debt: Row) => Math.min(...reported.map((each) => apart(each, debt)));
   const entered = mortgages.filter((debt) => !debt.reported).toSorted((one, other) => distance(one) - distance(other));
@@ -58,7 +58,8 @@ function reportedTwins<Row extends Debt, Home extends House>(
   const isOneDebt = (debt: Row, each: Row) =>
     (debt.propertyId !== undefined && each.propertyId !== undefined) ||
     (sharesOwner(each, debt) &&
-      (purpose?.kind === "refinance" || (!isTaken(each) && (areOwnersReported(debt) || isAlike(each, debt)))));
+      !isTaken(each) &&
+      (purpose?.kind === "refinance" || areOwnersReported(debt) || isAlike(each, debt)));
   for (const debt of entered) {
     const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
     const [first] = onHome;
@@ -73,11 +74,7 @@ function reportedTwins<Row extends Debt, Home extends House>(
           !isTaken(each) &&
           isAlike(each, debt),
       )
-      // A wife's that only her husband's report has is his.
-      .toSorted(
-        (one, other) =>
-          Number(sharesOwner(other, debt)) - Number(sharesOwner(one, debt)) || apart(one, debt) - apart(other, debt),
-      );
+      .toSorted((one, other) => apart(one, debt) - apart(other, debt));
     const twin = isFirst ? first : alike;
     if (twin) twins.set(debt, twin);
   }

@@ -4,7 +4,6 @@ import { closesWithPurchase, settledLiens } from "@velto/loan/houses/settled-lie
 import { type AddressText, isOtherHome } from "@velto/utils/same-address";
 import type { Doc, Id } from "../../_generated/dataModel";
 import type { QueryCtx } from "../../_generated/server";
-import { latestReportsOf } from "../pricing/creditScores";
 import { rowsOfLoan } from "../rows";
 import { currentHomesOf, placeOfResidence } from "./residences";
 
@@ -75,7 +74,10 @@ export async function liabilitiesIn(
           .collect()
       : [],
     rowsOfLoan(ctx, "loanProperties", loan._id),
-    latestReportsOf(ctx, loan._id),
+    ctx.db
+      .query("creditRequests")
+      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
+      .collect(),
   ]);
   const { subjectPropertyId } = loan;
   const { purpose, lienPriorityType } = scenario ?? {};
@@ -96,7 +98,7 @@ export async function liabilitiesIn(
     new Map(liabilities.map((liability) => [liability, chosen.get(liability._id)?.isBeingPaidOff])),
     {
       ...{ houses, subjectPropertyId, purpose, lienPriorityType },
-      reportedIds: reports.flatMap((report) => report?.borrowerIds ?? []),
+      reportedIds: reports.flatMap(({ status, borrowerIds }) => (status === "success" ? borrowerIds : [])),
     },
   );
   // What a member has decided before the report came holds for the reported mortgage.
