@@ -54,6 +54,19 @@ test.each<[string, Case, (boolean | "same")[]]>([
     ["same", "same", false, true],
   ],
   [
+    "the same, entered with their payments alone",
+    {
+      debts: [
+        debt(0, { monthlyPayment: 1500 }),
+        debt(0),
+        reported,
+        debt(190_000, { monthlyPayment: 1700, reported: {} }),
+      ],
+      houses: [home, other],
+    },
+    ["same", "same", false, false],
+  ],
+  [
     "a typed and a reported one before the old home is on record",
     { debts: [typed, reported], loan: PURCHASE },
     ["same", false],

@@ -17,11 +17,9 @@ interface Loan<Home extends House> extends Homes<Home>, Pick<ScenarioTerms, "lie
 const isWithin = (share: number, one = 0, other = 0) =>
   !one || !other || Math.abs(one - other) <= share * Math.max(one, other);
 
-/** People round the balance, and may leave taxes and insurance out of the payment. */
+/** People round the balance or don't know it, and may leave taxes and insurance out of the payment. */
 const isAlike = (one: Debt, other: Debt) =>
-  Boolean(one.balance && other.balance) &&
-  isWithin(0.1, one.balance, other.balance) &&
-  isWithin(0.25, one.monthlyPayment, other.monthlyPayment);
+  isWithin(0.1, one.balance, other.balance) && isWithin(0.25, one.monthlyPayment, other.monthlyPayment);
 
 const sharesOwner = ({ borrowerIds: some = [] }: Debt, { borrowerIds: others = [] }: Debt) =>
   some.length === 0 || some.some((id) => others.includes(id));
@@ -50,7 +48,9 @@ function reportedTwins<Row extends Debt, Home extends House>(
   const twins = new Map<Row, Row>();
   // A reported one that also belongs to somebody without a report was entered, too, and known by its number or creditor.
   const isTaken = (each: Row) => !areOwnersReported(each) || [...twins.values()].includes(each);
-  const apart = (one: Row, other: Row) => Math.abs((one.balance ?? 0) - (other.balance ?? 0));
+  const apart = (one: Row, other: Row) =>
+    Math.abs((one.balance ?? 0) - (other.balance ?? 0)) +
+    Math.abs((one.monthlyPayment ?? 0) - (other.monthlyPayment ?? 0));
   const distance = (debt: Row) => Math.min(...reported.map((each) => apart(each, debt)));
   const entered = mortgages.filter((debt) => !debt.reported).toSorted((one, other) => distance(one) - distance(other));
   // The only house on record needn't be the only one: mortgages of two owners rest on two, and so do two that a buyer has
