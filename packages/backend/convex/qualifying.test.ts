@@ -47,7 +47,7 @@ async function openLoan() {
       });
       const amounts = { balance: 262_400, monthlyPayment };
       return ctx.db.insert("loanLiabilities", {
-        ...{ type: "MortgageLoan", holderName: "HARBORLIGHT MORTGAGE", reportedAs: "••2031" },
+        ...{ type: "MortgageLoan", holderName: "HARBORLIGHT MORTGAGE", accountId: "••2031", reportedAs: "••2031" },
         ...{ ...amounts, reported: { ...amounts, at: 0 } },
         ...{ orgId: company.orgId, loanId, borrowerIds: [personId], entityIds: [] },
       });

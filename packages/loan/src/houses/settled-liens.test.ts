@@ -111,15 +111,8 @@ test.each<[string, Case, (boolean | "same")[]]>([
     [false, false],
   ],
   [
-    "those of a couple, entered for both, of which his report has one",
-    {
-      debts: [
-        debt(183_000, { borrowerIds: ["Ann", "Leo"] }),
-        // Entered as well, and known to the report by its number.
-        debt(262_400, { borrowerIds: ["Ann", "Leo"], reported: {} }),
-      ],
-      loan: { reportedIds: ["Leo"] },
-    },
+    "two that were entered, of which the report knew one by its creditor",
+    { debts: [debt(183_000), debt(262_400, { reported: {}, reportedAs: "2031" })] },
     [false, false],
   ],
   [

@@ -5,6 +5,9 @@ import { type Homes, homesUnderLiens, type House, isLet, isSold, type Lien } fro
 interface Debt extends Omit<Lien, "isBeingPaidOff"> {
   /** The figures of a credit report. */
   reported?: object;
+  accountId?: string;
+  /** The account number in the report. */
+  reportedAs?: string;
   borrowerIds?: readonly string[];
 }
 
@@ -46,8 +49,9 @@ function reportedTwins<Row extends Debt, Home extends House>(
   // Without a report on each of its owners, a mortgage that was entered may be missing in those that are there.
   const areOwnersReported = ({ borrowerIds = [] }: Row) => borrowerIds.every((id) => reportedIds.includes(id));
   const twins = new Map<Row, Row>();
-  // A reported one that also belongs to somebody without a report was entered, too, and known by its number or creditor.
-  const isTaken = (each: Row) => !areOwnersReported(each) || [...twins.values()].includes(each);
+  // One without the report's own account number was entered, too, and the report knew it by its creditor.
+  const isTaken = (each: Row) =>
+    (each.accountId ?? "") !== (each.reportedAs ?? "") || [...twins.values()].includes(each);
   const apart = (one: Row, other: Row) =>
     Math.abs((one.balance ?? 0) - (other.balance ?? 0)) +
     Math.abs((one.monthlyPayment ?? 0) - (other.monthlyPayment ?? 0));
