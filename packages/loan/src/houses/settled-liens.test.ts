@@ -33,6 +33,11 @@ test.each<[string, Case, (boolean | "same")[]]>([
   ["one without a balance yet", { debts: [debt(undefined)] }, [true]],
   ["both of one house, whatever its servicer is called", { debts: [typed, reported] }, ["same", true]],
   ["the same, entered without its balance", { debts: [debt(0), reported] }, ["same", true]],
+  [
+    "the same, its account number completed",
+    { debts: [typed, debt(262_400, { reported: {}, accountId: "4417882031", reportedAs: "••2031" })] },
+    ["same", true],
+  ],
   ["the same, entered later", { debts: [reported, typed] }, [true, "same"]],
   ["the same, kept by the member", { debts: [typed, reported], choices: [false] }, ["same", false]],
   ["a small second mortgage", { debts: [at("home", debt(30_000)), at("home", reported)] }, [true, true]],
@@ -113,6 +118,11 @@ test.each<[string, Case, (boolean | "same")[]]>([
   [
     "two that were entered, of which the report knew one by its creditor",
     { debts: [debt(183_000), debt(262_400, { reported: {}, reportedAs: "2031" })] },
+    [false, false],
+  ],
+  [
+    "the same, known by its number",
+    { debts: [debt(183_000), debt(262_400, { reported: {}, accountId: "4417882031", reportedAs: "••2031" })] },
     [false, false],
   ],
   [

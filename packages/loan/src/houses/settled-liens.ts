@@ -49,9 +49,10 @@ function reportedTwins<Row extends Debt, Home extends House>(
   // Without a report on each of its owners, a mortgage that was entered may be missing in those that are there.
   const areOwnersReported = ({ borrowerIds = [] }: Row) => borrowerIds.every((id) => reportedIds.includes(id));
   const twins = new Map<Row, Row>();
-  // One without the report's own account number was entered, too, and the report knew it by its creditor.
-  const isTaken = (each: Row) =>
-    (each.accountId ?? "") !== (each.reportedAs ?? "") || [...twins.values()].includes(each);
+  // One without an account number beside the report's was entered, too, and the report knew it by its creditor.
+  const isTaken = (each: Row) => !each.accountId !== !each.reportedAs || [...twins.values()].includes(each);
+  // Otherwise the amounts have to tell: members enter numbers or complete the report's, and its next one may hide other digits.
+  const hasReportedNumber = ({ accountId, reportedAs }: Row) => (accountId || "") === (reportedAs || "");
   const apart = (one: Row, other: Row) =>
     Math.abs((one.balance ?? 0) - (other.balance ?? 0)) +
     Math.abs((one.monthlyPayment ?? 0) - (other.monthlyPayment ?? 0));
@@ -63,7 +64,7 @@ function reportedTwins<Row extends Debt, Home extends House>(
     (debt.propertyId !== undefined && each.propertyId !== undefined) ||
     (sharesOwner(each, debt) &&
       !isTaken(each) &&
-      (purpose?.kind === "refinance" || areOwnersReported(debt) || isAlike(each, debt)));
+      (isAlike(each, debt) || (hasReportedNumber(each) && (purpose?.kind === "refinance" || areOwnersReported(debt)))));
   for (const debt of entered) {
     const onHome = reported.filter((each) => homeOf(debt) !== undefined && homeOf(each) === homeOf(debt));
     const [first] = onHome;
