@@ -203,7 +203,7 @@ test("who calls from a telephone that several have is the called member's borrow
   ];
   const { _id: loanId, personIds } = await company.addLoan({ officer: "Caleb", people: couple });
   await company.addLoan({ officer: "Nora", people: [{ firstName: "Clara", workPhone: phone, borrower }] });
-  const arrive = (to: string) => backend.mutation(internal.telephony.callArrived, { from: phone, to, at: 1 });
+  const arrive = (to: string, from = phone) => backend.mutation(internal.telephony.callArrived, { from, to, at: 1 });
   for (const to of [CALEB, NORA]) await arrive(to);
   await backend.run(async (ctx) => {
     await ctx.db.patch(loanId, { assignedLoanOfficerId: members.Priya });
@@ -213,6 +213,15 @@ test("who calls from a telephone that several have is the called member's borrow
   const calls = await backend.run((ctx) => ctx.db.query("phoneCalls").collect());
   expect(calls.map(({ displayName }) => displayName)).toEqual(["Cara", "Clara", "Cara"]);
   expect(calls.at(-1), "her latest loan").toMatchObject({ loanId });
+
+  const workPhone = "+16145550177";
+  for (const firstName of ["Dora", "Emma"]) {
+    const { _id } = await company.addLoan({ officer: "Priya", people: [{ firstName, workPhone, borrower }] });
+    if (firstName === "Dora") await backend.run((ctx) => ctx.db.patch(_id, { state: "withdrawn" }));
+  }
+  const { voiceCallId } = (await arrive(CALEB, workPhone))!;
+  const call = await backend.run((ctx) => ctx.db.get(voiceCallId as Id<"phoneCalls">));
+  expect(call, "whose colleague had a loan before").toMatchObject({ displayName: "Emma" });
 });
 
 test("a call from a hospital is told of the borrower who is entered next, and of none of her colleagues", async () => {
