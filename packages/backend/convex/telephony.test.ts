@@ -279,6 +279,8 @@ test("a loan that is entered after the talk has the calls with its borrower", as
     await ctx.db.patch(earlier._id, { transcription: "The biopsy was positive." });
   });
   const hangUp = await talk(mobilePhone, 30);
+  // He has filled in a form as well.
+  await company.addLoan({ people: [{ firstName: "Ben", mobilePhone, unproven: [{ way: mobilePhone }] }] });
   const { identifier: loanKey } = await nora.mutation(api.loans.create, {
     leadSourceId: company.leadSourceId,
     person: { email: "ben@example.com", firstName: "Ben", lastName: "Ortiz", mobilePhone },

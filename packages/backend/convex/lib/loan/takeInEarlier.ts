@@ -6,7 +6,7 @@ import { takeInTexts } from "../messages/takeInTexts";
 import { keepAppointments, renewNextAppointment } from "../calendar";
 import { takeInMeetings } from "../receiveEvent";
 import { keepTasks } from "../tasks";
-import { broughtBy, peopleWithPhone, wasTheirs, waysOn, wayOf } from "./loanPeople";
+import { broughtBy, isUnproven, peopleWithPhone, wasTheirs, waysOn, wayOf } from "./loanPeople";
 
 type Person = Doc<"loanPeople">;
 type Ways = Pick<Person, "email" | "mobilePhone" | "homePhone" | "workPhone">;
@@ -36,9 +36,13 @@ export async function takeInEarlier(
   }
 }
 
-/** What came from a telephone before is another borrower's, such as a colleague's at work, if it stands on their loan. */
+/**
+ * What came from a telephone before is another borrower's, such as a colleague's at work, if it stands on their loan. A
+ * lead can name anybody's.
+ */
 async function isOnOtherLoan(ctx: QueryCtx, { orgId, loanId }: Person, phone: string): Promise<boolean> {
-  return (await peopleWithPhone(ctx, orgId, phone)).some((person) => person.loanId !== loanId);
+  const people = await peopleWithPhone(ctx, orgId, phone);
+  return people.some((person) => person.loanId !== loanId && !isUnproven(person, phone));
 }
 
 /** More messages than any borrower sends. */
