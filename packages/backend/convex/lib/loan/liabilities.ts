@@ -65,7 +65,7 @@ export async function liabilitiesIn(
   loan: Doc<"newLoans">,
   scenario: Doc<"loanScenarios"> | null,
 ): Promise<LiabilityInScenario[]> {
-  const [stored, choices, properties, reports] = await Promise.all([
+  const [stored, choices, properties] = await Promise.all([
     liabilitiesOf(ctx, loan._id),
     scenario
       ? ctx.db
@@ -74,10 +74,6 @@ export async function liabilitiesIn(
           .collect()
       : [],
     rowsOfLoan(ctx, "loanProperties", loan._id),
-    ctx.db
-      .query("creditRequests")
-      .withIndex("by_loanId", (q) => q.eq("loanId", loan._id))
-      .collect(),
   ]);
   const { subjectPropertyId } = loan;
   const { purpose, lienPriorityType } = scenario ?? {};
@@ -96,10 +92,7 @@ export async function liabilitiesIn(
   const { twins, settled } = settledLiens(
     liabilities,
     new Map(liabilities.map((liability) => [liability, chosen.get(liability._id)?.isBeingPaidOff])),
-    {
-      ...{ houses, subjectPropertyId, purpose, lienPriorityType },
-      reportedIds: reports.flatMap(({ status, borrowerIds }) => (status === "success" ? borrowerIds : [])),
-    },
+    { houses, subjectPropertyId, purpose, lienPriorityType },
   );
   // What a member has decided before the report came holds for the reported mortgage.
   const enteredAs = new Map([...twins].map(([entered, reported]) => [reported, entered]));
