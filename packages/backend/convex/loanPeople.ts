@@ -159,8 +159,8 @@ export const update = memberMutation({
     await ctx.db.replace(personId, next);
     if (declarations) await saveDeclarations(ctx, loan, person, declarations, { seen, of });
     if (demographics) await saveDemographics(ctx, person, demographics);
-    await noteChanges(ctx, loan, person, edit, resetMailingAddress ? ["mailingAddress"] : []);
     await takeInEarlier(ctx, ctx.caller.membership, { ...person, ...next }, person);
+    await noteChanges(ctx, loan, person, edit, resetMailingAddress ? ["mailingAddress"] : []);
     if (isConfirmed)
       await recordActivity(ctx, {
         loan,

@@ -167,7 +167,6 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
       at,
       privateTo: isOfLoan ? undefined : owner.fullName,
       way,
-      isSigned: signers.some(({ loanId }) => loanId === loan._id),
     });
   if (mail.isAutomatic || comes || found.isColleague) return;
   // The subject of an answer is ours: "Stop paying rent".
