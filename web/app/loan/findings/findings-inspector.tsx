@@ -17,7 +17,6 @@ import { LOCALE } from "@velto/utils/locale";
 import { wholeDollarText } from "@velto/utils/money";
 import { titleWords } from "@velto/utils/title";
 import { type ReactNode, Suspense } from "react";
-import { NothingSelected } from "@/app/frame/inspector/inspector-layout";
 import { TopBar } from "@/app/frame/top-bar/top-bar";
 import { SettingsCatalogLogo } from "@/components/settings/settings-catalog";
 import { preloadable } from "@/lib/data/preloadable";
@@ -73,7 +72,7 @@ function FindingsInspector({ loanKey }: { loanKey: string }) {
   const finding = listed ?? single;
   if (finding)
     return <FindingDetails key={finding._id} finding={finding} loanKey={loanKey} onRemoved={() => pick(null)} />;
-  return pickedId && single === undefined ? <InspectorLoader /> : <NothingSelected noun="finding" />;
+  return pickedId && single === undefined ? <InspectorLoader /> : null;
 }
 
 const COMPANIES = {

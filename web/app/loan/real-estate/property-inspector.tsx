@@ -10,7 +10,7 @@ import { PreloadBoundary, queryPreload } from "@/lib/data/preloads";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
 import { loanRoute } from "@/lib/names/loan-route";
-import { RecordInspector, RemovedRecord } from "../finances/record-inspector";
+import { RecordInspector } from "../finances/record-inspector";
 import { usePickedRecord } from "../finances/use-picked-record";
 import { askToDelete } from "../ask-to-delete";
 import { InspectorLoader } from "../layout/loan-inspector-layout";
@@ -50,7 +50,6 @@ function RealEstateInspector() {
     show: (store, { id }) => showPropertyRemoval(store, id),
   });
   const property = properties.find(({ _id }) => _id === pickedId);
-  if (pickedId && !property) return <RemovedRecord noun="property" />;
   if (!property || property.isPending) return null;
   const { _id: propertyId, streetAddress } = property;
   const deleteProperty = async () => {
