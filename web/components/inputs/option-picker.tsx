@@ -38,6 +38,8 @@ interface OptionPickerProps<Option extends PickerOption> extends Pick<ComboboxPo
   button?: ButtonProps;
   /** Replaces the quiet button, for use in a field with its own label. */
   trigger?: ReactElement;
+  /** Stands below the list. */
+  footer?: ReactNode;
   /** The button's content. */
   children?: ReactNode;
 }
@@ -53,6 +55,7 @@ export function OptionPicker<Option extends PickerOption>({
   onValueChange,
   button,
   trigger,
+  footer,
   children,
   side = "bottom",
   align = "start",
@@ -85,6 +88,7 @@ export function OptionPicker<Option extends PickerOption>({
             </ComboboxItem>
           )}
         </ComboboxList>
+        {footer}
       </ComboboxPopup>
     </Combobox>
   );

@@ -80,6 +80,7 @@ export function PropertyForm({ property, isSubject }: { property: Property; isSu
         <CountyCombobox
           county={county}
           state={state}
+          zip={zip}
           onValueChange={(place) => void updateCounty({ id, update: place })}
         />
       </RecordSection>
