@@ -34,7 +34,7 @@ const score = (bureau: "experianScore" | "equifaxScore" | "transUnionScore", hea
     header,
     align: "center",
     width: 96,
-    cell: ({ getValue }) => <Figure>{getValue() ?? "—"}</Figure>,
+    cell: ({ getValue }) => <Figure>{getValue() ?? "-"}</Figure>,
   });
 
 export const creditColumns = helper.columns([

@@ -214,7 +214,7 @@ function DetailsPanelFields() {
             key={person?._id}
             icon={<Telephone16 />}
             disabled={isNobody}
-            shown={(person?.mobilePhone && parseAnyPhone(person.mobilePhone)?.formatted) || "—"}
+            shown={(person?.mobilePhone && parseAnyPhone(person.mobilePhone)?.formatted) || "-"}
             type="tel"
             value={writePhone(person?.mobilePhone ?? "")}
             inputLabel="Phone number"
@@ -228,7 +228,7 @@ function DetailsPanelFields() {
             key={person?._id}
             icon={<EmailOne16 />}
             disabled={isNobody}
-            shown={person?.email || "—"}
+            shown={person?.email || "-"}
             type="email"
             value={person?.email ?? ""}
             inputLabel="Email address"

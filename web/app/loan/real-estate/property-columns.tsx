@@ -12,7 +12,7 @@ type PropertyRow = Property & { isSubjectProperty: boolean };
 
 const helper = createAppColumnHelper<PropertyRow>();
 
-const words = (value: string | null | undefined) => titleWords(value) || "—";
+const words = (value: string | null | undefined) => titleWords(value) || "-";
 
 const placeOf = ({ city, state, zip }: Property) =>
   [city, `${state.toUpperCase()} ${formatZipCode(zip)}`.trim()].filter(Boolean).join(", ");
@@ -57,6 +57,6 @@ export const propertyColumns = helper.columns([
     align: "right",
     width: "fit",
     minWidth: 56,
-    cell: ({ getValue }) => <Figure>{getValue() || "—"}</Figure>,
+    cell: ({ getValue }) => <Figure>{getValue() || "-"}</Figure>,
   }),
 ]);
