@@ -46,11 +46,7 @@ export function parseMismo34Loan(xml: string) {
   return { data, source, loanOfficer: readLoanOfficer(deal) };
 }
 
-/** Files that members choose by mistake: an archive, a PDF, and the older flat files. */
-const OTHER_KIND = /^(?:PK|%PDF|EH\s)/;
-
 function readDocument(xml: string): XmlRecord {
-  if (OTHER_KIND.test(xml)) throw new RuleError(WRONG_FILE);
   try {
     return parseXml(xml);
   } catch (error) {
