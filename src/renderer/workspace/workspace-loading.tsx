@@ -6,7 +6,7 @@ export function WorkspaceLoading() {
   return (
     // On the background of the frame that follows: a white window would flash at every start.
     <WindowGround>
-      <Empty aria-live="polite">
+      <Empty role="status">
         <EmptyHeader>
           <VeltoWordmark aria-hidden />
           <EmptyDescription>Loading your workspace…</EmptyDescription>
