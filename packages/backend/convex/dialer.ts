@@ -7,6 +7,7 @@ import { missedTextsReadBy } from "./lib/absence";
 import type { Caller } from "./lib/caller";
 import { currentDial, dialerStateOf, endDial, queueDial, restDial } from "./lib/calls/dials";
 import { canCall, systemNumbers } from "./lib/calls/numberPools";
+import { placesOf } from "./lib/calls/participants";
 import { keyAt } from "./lib/calls/parties";
 import { mayDial } from "./lib/engagement/mayContact";
 import { fail } from "./lib/errors";
@@ -35,6 +36,9 @@ function queuesOf({ db, caller }: QueryCtx & { caller: Caller }) {
   return { own: ofOrganization(_id), nobodys: caller.role === "loan_officer" ? ofTeams : [ofOrganization(undefined)] };
 }
 
+const isOnCall = async (ctx: QueryCtx & { caller: Caller }): Promise<boolean> =>
+  (await placesOf(ctx, ctx.caller.membership._id)).length > 0;
+
 /** Checking one lead takes dozens of reads, and every window asks. */
 const MOST_ASKED = 30;
 
@@ -47,8 +51,8 @@ interface Next {
 /** Dials are queued when they fall due, so the next is the oldest queued one that the caller may call now. */
 async function nextDial(ctx: QueryCtx & { caller: Caller }): Promise<Next> {
   const now = Date.now();
-  // All calls have to wait until missed texts are read: the leads keep their places in the queue.
-  if ((await missedTextsReadBy(ctx)) > now) return { blocked: [] };
+  // The leads keep their places in the queue while the member is on a call, and until missed texts are read.
+  if ((await isOnCall(ctx)) || (await missedTextsReadBy(ctx)) > now) return { blocked: [] };
   const { licensedStates = [] } = ctx.caller.membership;
   const { own, nobodys } = queuesOf(ctx);
   const firstOf = async (queue: typeof own): Promise<Next> => {
@@ -193,7 +197,7 @@ export const start = memberMutation({
     const known = dial.startRequestId === requestId && dial.voiceCallId && (await ctx.db.get(dial.voiceCallId));
     if (known) return { voiceCallId: known._id, to: known.to, displayName: known.displayName ?? null };
     if (dial.state !== "claimed") return null;
-    if ((await mayDial(ctx, dial, ctx.caller)).kind !== "yes") {
+    if ((await isOnCall(ctx)) || (await mayDial(ctx, dial, ctx.caller)).kind !== "yes") {
       await queueDial(ctx, dial);
       return null;
     }

@@ -132,6 +132,7 @@ export const voiceTables = {
     legId: v.optional(v.string()),
   })
     .index("by_voiceCallId_sequenceNumber", ["voiceCallId", "sequenceNumber"])
+    .index("by_membershipId", ["membershipId"])
     .index("by_legId", ["legId"]),
 
   dialerStates: defineTable({

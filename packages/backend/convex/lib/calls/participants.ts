@@ -14,6 +14,15 @@ export function callParticipantsOf(ctx: QueryCtx, voiceCallId: Id<"phoneCalls">)
     .collect();
 }
 
+/** The member's places on live calls that they have placed or answered, at whichever computer. */
+export async function placesOf(ctx: QueryCtx, membershipId: Id<"organizationMemberships">): Promise<Participant[]> {
+  const places = await ctx.db
+    .query("phoneCallParticipants")
+    .withIndex("by_membershipId", (q) => q.eq("membershipId", membershipId))
+    .collect();
+  return places.filter(({ label, status }) => label === "caller" || status === "connected");
+}
+
 type NewParticipant = Pick<NewRow<"phoneCallParticipants">, "label" | "displayName"> &
   Partial<Pick<NewRow<"phoneCallParticipants">, "requestId" | "membershipId" | "phoneNumber" | "legId">>;
 
