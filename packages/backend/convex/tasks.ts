@@ -141,7 +141,7 @@ export const history = memberQuery({
     /** The number may stand under another name on the loan since. */
     const nameOf = ({ senderId, senderName, from }: Doc<"taskMessages">) => {
       if (senderId === ctx.caller.membership._id) return "You";
-      return from ? whoHas(people, from)?.fullName || from : senderName;
+      return from ? whoHas(people, from, senderName)?.fullName || from : senderName;
     };
     const page = result.page.map(async (message) => {
       const { _id, _creationTime, direction, medium, subject, text, timestamp } = message;

@@ -52,6 +52,7 @@ export type AgentAnswer = Pick<Said, "text" | "smsMessageId" | "emailMessageId">
 export interface Answer {
   /** The number or address it came from. */
   from: string;
+  senderName?: string | undefined;
   /**
    * The number or address that ties the message to the loan: once that is corrected, the message is no longer the
    * loan's.
@@ -134,12 +135,12 @@ const draftAfterTalk = ({ draft }: Task) => (draft?.note === UNREAD && !draft.st
 export async function addReplyTask(
   ctx: MutationCtx,
   run: Answered,
-  { from, way, words, medium, subject, agent }: Answer & { agent?: AgentAnswer | undefined },
+  { from, senderName, way, words, medium, subject, agent }: Answer & { agent?: AgentAnswer | undefined },
   said: Said[] = [],
 ): Promise<Id<"tasks">> {
   const { text, at } = words.at(-1)!;
   const news = { lastMessagePreview: previewOf(text), lastInboundAt: at, updatedAt: at };
-  const person = run.loanId && (await personWith(ctx, run.loanId, from));
+  const person = run.loanId && (await personWith(ctx, run.loanId, from, senderName));
   const who = { contactId: person?.contactId, contactName: nameOf(person, from) };
   const known = await openTaskOf(ctx, run, "sequence_reply", who);
   const taskId =

@@ -99,6 +99,7 @@ export const engagementTables = {
     toAnswer: v.optional(
       v.object({
         from: v.string(),
+        senderName: v.optional(v.string()),
         /** The member who got the message. */
         toId: vMembershipId,
         medium: vMedium,
@@ -115,6 +116,7 @@ export const engagementTables = {
         at: v.number(),
         /** The number or address of the borrower who asked, and the message that carried the answer. */
         from: v.string(),
+        senderName: v.optional(v.string()),
         subject: v.optional(v.string()),
         smsMessageId: v.optional(v.id("smsMessages")),
         emailMessageId: v.optional(v.id("emailMessages")),

@@ -140,6 +140,8 @@ export const peopleTables = {
   unreadReplies: defineTable({
     orgId: vOrgId,
     from: v.string(),
+    /** Who has signed it: couples share an address. */
+    senderName: v.optional(v.string()),
     /** The address to which our letter went, when the answer came from another one. */
     addressee: v.optional(v.string()),
     /** The member who got the answer. */

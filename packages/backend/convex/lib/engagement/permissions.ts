@@ -3,7 +3,7 @@ import { formatPhone, parseAnyPhone } from "@velto/utils/phone";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx, QueryCtx } from "../../_generated/server";
 import type { Caller } from "../caller";
-import { callerAt, writtenFor } from "../calls/parties";
+import { callerAt } from "../calls/parties";
 import { fail } from "../errors";
 import type { Seen } from "../mergeChange";
 import { loanByKey } from "../loan/loanAccess";
@@ -32,7 +32,7 @@ async function find(ctx: CallerCtx, { way: given = "", loanKey }: Asked): Promis
   const { orgId, _id: membershipId } = ctx.caller.membership;
   const person = loanKey
     ? await primaryBorrowerOf(ctx, (await loanByKey(ctx, loanKey))._id)
-    : await callerAt(ctx, orgId, way, { membershipId, loanId: await writtenFor(ctx, membershipId, way) });
+    : await callerAt(ctx, orgId, way, { membershipId });
   if (!person) return way ? { person: null, ways: [way] } : null;
   // Of several who have this number, one whose loan the caller may open.
   const people = loanKey ? [person] : [person, ...(await peopleAt(ctx, orgId, way))];

@@ -25,6 +25,7 @@ interface Heard {
   orgId: Id<"organizations">;
   /** The number or address it came from. */
   from: string;
+  senderName?: string | undefined;
   /** Our number, for a text. */
   to?: string | undefined;
   /** The member who got it. */
@@ -54,7 +55,7 @@ export async function handleReply(
   ctx: MutationCtx,
   { text, ownText = text, at = Date.now(), loan, to, ...heard }: Heard,
 ): Promise<void> {
-  const { orgId, medium, addressee, isPrivate } = heard;
+  const { orgId, medium, senderName, addressee, isPrivate } = heard;
   const from = wayOf(heard.from);
   const word = wordIn(ownText);
   const what = ["automatic", WAYS[medium]] as const;
@@ -77,7 +78,9 @@ export async function handleReply(
     const isOver = task ? Date.now() - (task.completedAt ?? Infinity) > RECENT : taskId !== undefined;
     if (isOver) await ctx.db.delete(_id);
   }
-  const earlier = heard.taskId ? undefined : replies.find((reply) => !reply.taskId && reply.isPrivate === isPrivate);
+  const earlier = heard.taskId
+    ? undefined
+    : replies.find((reply) => !reply.taskId && reply.isPrivate === isPrivate && reply.senderName === senderName);
   const words = [...(earlier?.words ?? []), { text, at }];
   const replyId =
     earlier?._id ??
@@ -112,7 +115,7 @@ function nextReadingAt({ words }: Reply): number {
 export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">, told?: Meaning): Promise<void> {
   const reply = await ctx.db.get(replyId);
   if (!reply) return;
-  const { orgId, from, addressee, loanId, toId, medium, subject, words, beforeId } = reply;
+  const { orgId, from, senderName, addressee, loanId, toId, medium, subject, words, beforeId } = reply;
   // The agent doesn't answer an address that is on no loan.
   const meaning = !told || (addressee && told.answeredBy === "assistant") ? UNCLEAR : told;
   const { refuses: what, wants, writer, answeredBy } = meaning;
@@ -131,7 +134,7 @@ export async function applyReply(ctx: MutationCtx, replyId: Id<"unreadReplies">,
   if (reply.taskId || medium === "call" || (reply.isPrivate && told))
     return isRefusal ? endRunsAt(ctx, orgId, ways) : undefined;
   const loan = loanId && (await ctx.db.get(loanId));
-  const answer = { from, medium, subject, words };
+  const answer = { from, senderName, medium, subject, words };
   const follows = decideReply(
     meaning,
     loan ? await talkWith(ctx, loan, { ...answer, toId, beforeId }) : { running: [] },

@@ -119,16 +119,21 @@ export async function noteAnswer(ctx: MutationCtx, loanId: Id<"newLoans">, from:
 
 /**
  * The person with this number or address on a loan. Her mobile phone may be his telephone at home; of a couple that
- * shares one, the first borrower.
+ * shares one, whoever signs, else the first borrower.
  */
-export function whoHas(people: readonly Person[], from: string): Person | undefined {
+export function whoHas(people: readonly Person[], from: string, senderName?: string): Person | undefined {
   const own = people.filter((person) => isWrittenAt(person, from));
   const found = own.length > 0 ? own : people.filter((person) => isAt(person, from));
-  return found.find(({ borrower }) => borrower?.isPrimary) ?? found[0];
+  const signer = found.find(({ fullName }) => isSameName(fullName, senderName));
+  return signer ?? found.find(({ borrower }) => borrower?.isPrimary) ?? found[0];
 }
 
-export const personWith = async (ctx: QueryCtx, loanId: Id<"newLoans">, from: string): Promise<Person | undefined> =>
-  whoHas(await peopleOf(ctx, loanId), from);
+export const personWith = async (
+  ctx: QueryCtx,
+  loanId: Id<"newLoans">,
+  from: string,
+  senderName?: string,
+): Promise<Person | undefined> => whoHas(await peopleOf(ctx, loanId), from, senderName);
 
 /** More loans than a real person's number or address is on. */
 const SHARED = 10;

@@ -182,6 +182,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
     text: message,
     ownText,
     at,
+    senderName: writer?.fullName,
     ...(isOfLoan ? { loan, way, addressee, beforeId: found.before?._id } : person && { isPrivate: true }),
   });
 }
