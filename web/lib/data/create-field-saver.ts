@@ -49,7 +49,7 @@ const afterStoring = <Fields extends object>(stored: Partial<Fields>, edit: Edit
 };
 
 /** While the line holds, answers come sooner than this. */
-const PATIENCE_MS = 2000;
+export const PATIENCE_MS = 2000;
 
 function whenPageCloses(run: () => void): () => void {
   window.addEventListener("pagehide", run);

@@ -34,7 +34,7 @@ function FoundChats({ words }: { words: string }) {
   const { results, isLoading } = useFoundChats(words);
   const pinnedChats = usePinnedChats();
   const keys = useListKeys("li");
-  const updateChatPinned = useUpdateChatPinned([...results, ...pinnedChats]);
+  const { updateChatPinned } = useUpdateChatPinned([...results, ...pinnedChats]);
   const pinnedIds = new Set(pinnedChats.map(({ _id }) => _id));
   if (results.length === 0) return isLoading ? <ChatsListSkeleton /> : <NoChats>No chat has this title.</NoChats>;
   return (
@@ -68,7 +68,7 @@ function AllChats() {
   const { results, status, loadMore } = useChats();
   const pinnedChats = usePinnedChats();
   const keys = { pinned: useListKeys("li"), recent: useListKeys("li") };
-  const updateChatPinned = useUpdateChatPinned([...results, ...pinnedChats]);
+  const { updateChatPinned } = useUpdateChatPinned([...results, ...pinnedChats]);
   const pinnedIds = new Set(pinnedChats.map(({ _id }) => _id));
   const recent = results.filter(({ _id, isHidden }) => !isHidden && !pinnedIds.has(_id));
   const hasMore = status === "CanLoadMore" || status === "LoadingMore";
@@ -116,7 +116,7 @@ interface ChatListItemProps {
   isPinned: boolean;
   /** No further chat can be pinned. */
   isFull: boolean;
-  updateChatPinned: ReturnType<typeof useUpdateChatPinned>;
+  updateChatPinned: ReturnType<typeof useUpdateChatPinned>["updateChatPinned"];
 }
 
 function ChatListItem({ chat: { _id, title, attention }, isPinned, isFull, updateChatPinned }: ChatListItemProps) {

@@ -2,6 +2,7 @@ import { api } from "@velto/backend/convex/_generated/api";
 import { useFastPaginatedQuery, usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useFastQuery } from "@/lib/data/queries";
 import { useSave } from "@/lib/data/use-save";
+import { useSingleFlight } from "@/lib/data/use-single-flight";
 import type { ChatDoc } from "../chat/chat-context";
 import { type PinRequest, showPin } from "./show-pin";
 
@@ -15,5 +16,6 @@ export function useUpdateChatPinned(chats: readonly ChatDoc[]) {
   const options = { show: showPin(chats) };
   const pin = useSave(api.chats.updateChatPinned, { title: "Couldn’t Pin Chat", ...options });
   const unpin = useSave(api.chats.updateChatPinned, { title: "Couldn’t Unpin Chat", ...options });
-  return (args: PinRequest) => (args.pinned ? pin(args) : unpin(args));
+  const updateChatPinned = (args: PinRequest) => (args.pinned ? pin(args) : unpin(args));
+  return { updateChatPinned, tryUpdateChatPinned: useSingleFlight(updateChatPinned) };
 }

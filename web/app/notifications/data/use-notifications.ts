@@ -5,6 +5,7 @@ import { optimistic } from "@/lib/data/optimistic";
 import { type ListArguments } from "@/lib/data/use-live-list";
 import { usePaginatedQuery } from "@/lib/data/paginated-queries";
 import { useFastQuery, useQuery } from "@/lib/data/queries";
+import { useSingleFlight } from "@/lib/data/use-single-flight";
 import { NOTIFICATIONS_PAGE } from "../notifications-page-size";
 import { optimisticallyMarkAllNotificationsRead, optimisticallyUpdateNotification } from "./notification-caches";
 
@@ -39,9 +40,15 @@ const showAllRead = optimistic<FunctionArgs<typeof notificationEvents.markAllRea
  * is undone.
  */
 export function useNotificationMutations() {
+  const markNotificationRead = useMutation(notificationEvents.markRead).withOptimisticUpdate(showRead);
+  const setNotificationArchived = useMutation(notificationEvents.setArchived).withOptimisticUpdate(showArchived);
+  const markAllNotificationsRead = useMutation(notificationEvents.markAllRead).withOptimisticUpdate(showAllRead);
   return {
-    markNotificationRead: useMutation(notificationEvents.markRead).withOptimisticUpdate(showRead),
-    setNotificationArchived: useMutation(notificationEvents.setArchived).withOptimisticUpdate(showArchived),
-    markAllNotificationsRead: useMutation(notificationEvents.markAllRead).withOptimisticUpdate(showAllRead),
+    markNotificationRead,
+    setNotificationArchived,
+    markAllNotificationsRead,
+    tryMarkNotificationRead: useSingleFlight(markNotificationRead),
+    trySetNotificationArchived: useSingleFlight(setNotificationArchived),
+    tryMarkAllNotificationsRead: useSingleFlight(markAllNotificationsRead),
   };
 }

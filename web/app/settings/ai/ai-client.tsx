@@ -27,8 +27,11 @@ interface CardProps {
 
 function Tavro({ settings: { realtimeTranscriptionEnabled, postCallTranscriptionEnabled } }: CardProps) {
   const { maySetAutomation } = useRights();
-  const activate = useUpdateAutomationSettings("Couldn't Activate Tavro", "Try activating Tavro again.");
-  const update = useUpdateAutomationSettings("Couldn't Save Transcription", CHANGE_AGAIN);
+  const { updateAutomationSettings: activate } = useUpdateAutomationSettings(
+    "Couldn't Activate Tavro",
+    "Try activating Tavro again.",
+  );
+  const { updateAutomationSettings: update } = useUpdateAutomationSettings("Couldn't Save Transcription", CHANGE_AGAIN);
   return (
     <AgentCard
       name="Tavro"
@@ -76,8 +79,11 @@ const triggers = [
 
 function Mirel({ settings: { propertyTaxEnabled, propertyTaxTrigger } }: CardProps) {
   const { maySetAutomation } = useRights();
-  const activate = useUpdateAutomationSettings("Couldn't Activate Mirel", "Try activating Mirel again.");
-  const update = useUpdateAutomationSettings("Couldn't Save Automation", CHANGE_AGAIN);
+  const { updateAutomationSettings: activate } = useUpdateAutomationSettings(
+    "Couldn't Activate Mirel",
+    "Try activating Mirel again.",
+  );
+  const { updateAutomationSettings: update } = useUpdateAutomationSettings("Couldn't Save Automation", CHANGE_AGAIN);
   return (
     <AgentCard
       anchor="automation"
@@ -127,8 +133,14 @@ function Mirel({ settings: { propertyTaxEnabled, propertyTaxTrigger } }: CardPro
 
 function Wenna({ settings: { sequenceReplyHandlingEnabled } }: CardProps) {
   const { maySetAutomation } = useRights();
-  const activate = useUpdateAutomationSettings("Couldn't Activate Wenna", "Try activating Wenna again.");
-  const update = useUpdateAutomationSettings("Couldn't Save Sequence Replies", CHANGE_AGAIN);
+  const { updateAutomationSettings: activate } = useUpdateAutomationSettings(
+    "Couldn't Activate Wenna",
+    "Try activating Wenna again.",
+  );
+  const { updateAutomationSettings: update } = useUpdateAutomationSettings(
+    "Couldn't Save Sequence Replies",
+    CHANGE_AGAIN,
+  );
   return (
     <AgentCard
       name="Wenna"

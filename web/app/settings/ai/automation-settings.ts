@@ -3,6 +3,7 @@ import type { FunctionArgs, FunctionReturnType } from "convex/server";
 import { useFastQuery } from "@/lib/data/queries";
 import { cachedResult } from "@/lib/data/query-client";
 import { useSave } from "@/lib/data/use-save";
+import { useSingleFlight } from "@/lib/data/use-single-flight";
 
 export type AutomationSettings = FunctionReturnType<typeof api.automationSettings.getMine>;
 type Update = FunctionArgs<typeof api.automationSettings.update>["update"];
@@ -12,7 +13,7 @@ export const useAutomationSettings = (): AutomationSettings => useFastQuery(api.
 /**
  * `title` and `advice` are shown when the backend refuses a change, after the control has returned to its old value.
  */
-export function useUpdateAutomationSettings(title: string, advice: string): (update: Update) => void {
+export function useUpdateAutomationSettings(title: string, advice: string) {
   const save = useSave(api.automationSettings.update, {
     title,
     advice,
@@ -22,5 +23,9 @@ export function useUpdateAutomationSettings(title: string, advice: string): (upd
       if (shown) store.setQuery(api.automationSettings.getMine, {}, { ...shown, ...update });
     },
   });
-  return (update) => void save({ update });
+  const trySave = useSingleFlight(save);
+  return {
+    updateAutomationSettings: (update: Update) => void save({ update }),
+    tryUpdateAutomationSettings: (update: Update) => void trySave({ update }),
+  };
 }
