@@ -32,6 +32,7 @@ export async function readOpenWork(backend: ConvexHttpClient, loanKey: string) {
     backend.query(api.loanDocumentWorkspace.getWorkspaceSummary, route),
     backend.query(api.explanationRequests.listOwed, route),
   ]);
+  const tasksTold = await Promise.all(tasks.slice(0, MOST).map((task) => tellTask(backend, task)));
   const { text, unticked } = readNote(snapshot.content);
   const papers = documents.status === "ok" ? documents.entries.flatMap((entry) => documentToSeeTo(entry) ?? []) : [];
   return {
@@ -40,7 +41,7 @@ export async function readOpenWork(backend: ConvexHttpClient, loanKey: string) {
     stillOpen: [
       ...unticked.slice(0, MOST).map((line) => `Not ticked off in the note: ${line}`),
       ...letters.slice(0, MOST).map(({ borrower, prompt }) => `${borrower} owes a letter of explanation: ${prompt}`),
-      ...tasks.slice(0, MOST).map(taskTold),
+      ...tasksTold,
       ...papers.slice(0, MOST),
     ],
   };
@@ -54,17 +55,26 @@ function namesOf(entries: Entry[]): string[] {
 
 type Task = Pick<
   FunctionReturnType<typeof api.tasks.listForLoan>[number],
-  "source" | "contactName" | "assigneeName"
-> & {
-  lastMessagePreview: string;
-  draft?: object | undefined;
-};
+  "_id" | "source" | "contactName" | "assigneeName" | "lastMessagePreview"
+> & { draft?: object | undefined };
 
-/** What the program asks its members to do. */
-export function taskTold({ source, contactName, assigneeName, lastMessagePreview: words, draft }: Task): string {
-  const answer = draft ? `Read the draft for ${contactName}, and send it or not` : `Answer ${contactName}`;
-  const wish = source.kind === "voice_follow_up" ? `Call ${contactName} back` : answer;
-  return `${wish}${assigneeName ? ` (task of ${assigneeName})` : ""}${words ? `: "${words}"` : ""}`;
+const LONGEST_WORDS = 280;
+
+/** What the program asks its members to do. Whoever has an answer already isn't waiting for one. */
+export async function tellTask(
+  backend: ConvexHttpClient,
+  { _id: taskId, source, contactName, assigneeName, lastMessagePreview, draft }: Task,
+): Promise<string> {
+  const { page } = await backend.query(api.tasks.history, { taskId, paginationOpts: { cursor: null, numItems: MOST } });
+  const last = page.find(({ status }) => status !== "failed");
+  const isAnswered = last?.direction === "outbound";
+  const reply = draft
+    ? `Read the draft for ${contactName}, and send it or not`
+    : `${isAnswered ? "See to" : "Answer"} ${contactName}`;
+  const wish = source.kind === "voice_follow_up" ? `Call ${contactName} back` : reply;
+  const words = last?.text.slice(0, LONGEST_WORDS) ?? lastMessagePreview;
+  const said = words && `${isAnswered ? ", who has our answer" : ""}: "${words}"`;
+  return `${wish}${assigneeName ? ` (task of ${assigneeName})` : ""}${said}`;
 }
 
 const LATEST = 6;
