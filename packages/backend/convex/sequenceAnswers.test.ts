@@ -224,7 +224,7 @@ test("once a borrower has written again, the agent's answer is a draft until tha
   expect((await sent(DAY)).map(([, what]) => what).slice(3)).toEqual([reply.text]);
 });
 
-test("an answer that the agent has ready after the officer's own never leaves", async () => {
+test.each([true, false])("what the agent has ready after later words never leaves (called: %s)", async (isCalled) => {
   const { backend, nora, settle, sent, runId } = await openTalk();
   await backend.mutation(internal.smsDelivery.receiveSms, { from: ADA, to: NORA, body: "Thanks!", externalId: "1" });
   await findHarmless(backend);
@@ -239,10 +239,11 @@ test("an answer that the agent has ready after the officer's own never leaves", 
   const tasks = async () =>
     (await nora.query(api.tasks.list, { status: "open", paginationOpts: { cursor: null, numItems: 9 } })).page;
   // Nora calls her.
-  await nora.mutation(api.tasks.setCompleted, { taskId: (await tasks())[0]!._id, completed: true });
+  if (isCalled) await nora.mutation(api.tasks.setCompleted, { taskId: (await tasks())[0]!._id, completed: true });
   await backend.mutation(internal.sequenceAnswers.storeResult, { runId, text: "You're welcome!" });
   await settle();
-  expect([(await sent(DAY)).length, await tasks()]).toEqual([3, []]);
+  expect((await sent(DAY)).length).toBe(3);
+  expect((await tasks()).map(({ draft }) => draft)).toEqual(isCalled ? [] : [undefined]);
 });
 
 test("the agent doesn't write back to a second borrower who has unsubscribed meanwhile", async () => {

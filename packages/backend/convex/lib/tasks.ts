@@ -169,7 +169,7 @@ export async function addReplyTask(
     });
   const isSent = agent?.smsMessageId !== undefined || agent?.emailMessageId !== undefined;
   if (isSent) await addSaid(ctx, taskId, { ...agent, medium, senderName: "Agent", at: at + 1 });
-  else if (agent) await ctx.db.patch(taskId, { draft: { medium, text: agent.text, note: UNREAD } });
+  else if (agent && isLatest) await ctx.db.patch(taskId, { draft: { medium, text: agent.text, note: UNREAD } });
   return taskId;
 }
 
