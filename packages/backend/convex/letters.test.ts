@@ -358,6 +358,21 @@ test("what was written to nobody but a member is for nobody else when they leave
   expect([await tasks("Nora"), await one.inbox("Nora")]).toEqual([[], []]);
 });
 
+test.each([
+  ["who still wants to hear from us is written to again", true, undefined],
+  ["who doesn't is left alone, and their loan's officer learns that they are", false, "In an email to Imani."],
+  ["without an answer they are left alone, too", undefined, "In an email to Imani."],
+])("a member ends the task of a letter that nobody else has read: %s", async (_, isWelcome, words) => {
+  const { first, loans, one } = await open();
+  await one.receive("Imani", "Take me off your list.");
+  const imani = first.as("Imani");
+  const list = { status: "open", paginationOpts: { cursor: null, numItems: 20 } } as const;
+  const [task] = (await imani.query(api.tasks.list, list)).page;
+  await imani.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true, isWelcome });
+  const found = await first.as("Caleb").query(api.permissions.get, { loanKey: loans.one.identifier });
+  expect(found?.refused.map((one) => one.words)).toEqual(words ? [words] : []);
+});
+
 test("what a borrower answers to the loan's former officer is for the present one", async () => {
   const { backend, first, loans, one } = await open();
   await one.send("Caleb", "May I have your W-2?", [ADA]);

@@ -354,6 +354,10 @@ export async function handOverTasks(
     if (assigneeId === from?._id) await ctx.db.patch(_id, { assigneeId: to });
 }
 
+/** The letter is for its member alone: nobody else has read it. */
+export const isPrivate = ({ loanId, source }: Pick<Task, "loanId" | "source">): boolean =>
+  !loanId && source.kind === "sequence_reply" && source.medium === "email";
+
 /** Open tasks of a member who has left go to the member who takes over their work. Returns whether there are more. */
 export async function handOnTasksOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
   const open = await ctx.db
@@ -361,10 +365,9 @@ export async function handOnTasksOf(ctx: MutationCtx, left: Id<"organizationMemb
     .withIndex("by_assigneeId_status_updatedAt", (q) => q.eq("assigneeId", left).eq("status", "open"))
     .take(HANDED_ON);
   for (const task of open) {
-    const { _id, orgId, loanId, source } = task;
+    const { _id, orgId, loanId } = task;
     // A private letter's task stays with the member who has left.
-    const isPrivate = !loanId && source.kind === "sequence_reply" && source.medium === "email";
-    if (isPrivate || (await isStray(ctx, task))) {
+    if (isPrivate(task) || (await isStray(ctx, task))) {
       await ctx.db.patch(_id, { status: "completed" });
       continue;
     }

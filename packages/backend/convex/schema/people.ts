@@ -123,6 +123,8 @@ export const peopleTables = {
     /** The words of the borrower, or of the member who heard them. */
     words: v.string(),
     at: v.number(),
+    /** The loan that they spoke of: others at the number don't read the words. */
+    loanId: v.optional(vLoanId),
     /** The member who recorded it. */
     membershipId: v.optional(vMembershipId),
     /** The number or address belongs to another person, who can't speak for the borrower. */

@@ -10,7 +10,7 @@ import { loanByKey } from "../loan/loanAccess";
 import { peopleAt, primaryBorrowerOf, wayOf } from "../loan/loanPeople";
 import { visibleTo } from "../loan/visiblePeople";
 import { stop } from "./replies";
-import { bindingRefusals, type Refusal, refusalsAt, removeRefusals } from "./refusals";
+import { bindingRefusals, type Refusal, refusalsAt, removeRefusals, wordsFor } from "./refusals";
 
 type CallerCtx<Ctx = QueryCtx> = Ctx & { caller: Caller };
 
@@ -46,11 +46,12 @@ async function find(ctx: CallerCtx, { way: given = "", loanKey }: Asked): Promis
 const refusalsFor = (ctx: QueryCtx, orgId: Refusal["orgId"], { person, ways: [way = ""] }: Found): Promise<Refusal[]> =>
   person ? bindingRefusals(ctx, person, way) : refusalsAt(ctx, orgId, way);
 
-async function told(ctx: QueryCtx, { what, words, at, way, membershipId, isBlocked, blockedBy, isStranger }: Refusal) {
+async function told(ctx: QueryCtx, refusal: Refusal, person: Found["person"]) {
+  const { what, at, way, membershipId, isBlocked, blockedBy, isStranger } = refusal;
   const member = membershipId && (await ctx.db.get(membershipId));
   return {
     what,
-    words,
+    words: await wordsFor(ctx, refusal, person),
     at,
     way: formatPhone(way),
     heardBy: member ? member.fullName : undefined,
@@ -73,7 +74,7 @@ export async function permissionsOf(ctx: CallerCtx, asked: Asked) {
   const keyOf = ({ what, at }: Refusal) => `${what} ${at}`;
   const past = earlier.flat().filter((one) => !binding.some((other) => keyOf(other) === keyOf(one)));
   const saidOnce = (refusals: Refusal[]) =>
-    [...new Map(refusals.map((one) => [keyOf(one), one])).values()].map((one) => told(ctx, one));
+    [...new Map(refusals.map((one) => [keyOf(one), one])).values()].map((one) => told(ctx, one, person));
   return {
     name: person?.fullName || ways.map(formatPhone)[0],
     refused: await Promise.all(saidOnce(binding)),
@@ -107,7 +108,10 @@ export async function changePermissions(
   // What the borrower has said since the member looked holds until the member has read it, too.
   const known = seen?.fields["refused"] as number[] | undefined;
   const newer = binding.find(({ what, at }) => change[what] && known && !known.includes(at));
-  if (newer) fail(`Said meanwhile: “${newer.words}” That still holds. Read it before you change anything.`);
+  if (newer) {
+    const words = await wordsFor(ctx, newer, found.person);
+    fail(`Said meanwhile: “${words}” That still holds. Read it before you change anything.`);
+  }
   await removeRefusals(ctx, binding, { ...wish, ways, what: changed(true) });
   const refused = changed(false);
   if (refused.length > 0) await stop(ctx, { ...wish, ways, what: refused });
