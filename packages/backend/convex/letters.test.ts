@@ -371,6 +371,7 @@ test.each([
   await imani.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true, isWelcome });
   const found = await first.as("Caleb").query(api.permissions.get, { loanKey: loans.one.identifier });
   expect(found?.refused.map((one) => one.words)).toEqual(words ? [words] : []);
+  expect(await imani.query(api.inbox.getUnreadCount, {})).toBe(0);
 });
 
 test("what a borrower answers to the loan's former officer is for the present one", async () => {

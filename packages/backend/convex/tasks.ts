@@ -12,7 +12,7 @@ import { fail } from "./lib/errors";
 import { fileUrl } from "./lib/files/files";
 import { memberMutation, type MemberMutationCtx, memberQuery, type MemberQueryCtx } from "./lib/functions";
 import { canOpenLoan, loanByKey } from "./lib/loan/loanAccess";
-import { peopleOf, whoHas } from "./lib/loan/loanPeople";
+import { peopleAt, peopleOf, whoHas } from "./lib/loan/loanPeople";
 import { DISMISSED, finishStep, loanLabel, runningRunsOf } from "./lib/loan/sequenceRuns";
 import { findByRecipients, messagesOf } from "./lib/messages/conversationRows";
 import { sendLetter } from "./lib/messages/sendLetter";
@@ -156,7 +156,7 @@ export const history = memberQuery({
 });
 
 /** Members who end a task have read the answers in it, and needn't read them again in their inbox. */
-async function readByEnding(ctx: MemberMutationCtx, { _id, contactId }: Task): Promise<void> {
+async function readByEnding(ctx: MemberMutationCtx, { _id }: Task): Promise<void> {
   const { membership } = ctx.caller;
   const answers = await ctx.db
     .query("taskMessages")
@@ -172,8 +172,10 @@ async function readByEnding(ctx: MemberMutationCtx, { _id, contactId }: Task): P
       if (text) await readByAnswering(ctx, membership._id, text);
       continue;
     }
-    const other = contactId ? { contactId } : { strangerAddress: from };
-    for (const { thread, item } of await threadsAbout(ctx, membership, subject, other)) {
+    const people = await peopleAt(ctx, membership.orgId, from);
+    const others = [{ strangerAddress: from }, ...people.map(({ contactId }) => ({ contactId }))];
+    const threads = await Promise.all(others.map((other) => threadsAbout(ctx, membership, subject, other)));
+    for (const { thread, item } of threads.flat()) {
       const readThrough = [new Date(timestamp).toISOString(), item.readThrough ?? ""].toSorted().at(-1);
       await listThread(ctx, thread, membership, item, { archived: item.archived, readThrough });
     }
