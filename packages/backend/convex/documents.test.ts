@@ -125,7 +125,7 @@ test("a document that fails is read again, and one with a gap waits for the loan
   expect((await company.as("Caleb").query(api.notificationEvents.list, notices)).page).toMatchObject([
     {
       payload: { kind: "reviewAssigned", conditionTitle: "Bank Statement" },
-      loanUrl: expect.stringMatching(/^\/loans\/COO-001\/documents\?documents=(.+)&activeDocument=\1$/),
+      loanUrl: expect.stringMatching(/^\/loans\/COO-001\/documents\?openDocument=.+$/),
     },
     { payload: { kind: "loanOperationalFailure", message: expect.stringContaining('"fail paystub') } },
   ]);

@@ -194,6 +194,6 @@ export function notificationLink(notification: Rendering): string {
   const isUnread = payload.kind === "loanOperationalFailure" && payload.code.startsWith("DOCUMENT_");
   const isAboutDocument = payload.kind === "reviewAssigned" || isUnread;
   const document = isAboutDocument && subjectId;
-  const place = document ? `/documents?${new URLSearchParams({ documents: document, activeDocument: document })}` : "";
+  const place = document ? `/documents?${new URLSearchParams({ openDocument: document })}` : "";
   return renderNotification(notification).url.replace(/\/conditions$/, place);
 }
