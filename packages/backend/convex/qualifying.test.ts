@@ -244,6 +244,29 @@ type OpenLoan = Awaited<ReturnType<typeof openLoan>>;
 const REFINANCE = { purpose: { kind: "refinance", cashOut: "NoCashOut" } };
 const EXPENSES = { annualPropertyTaxes: 6000, annualHoi: 1200, annualHoa: 600 };
 
+test.each<[string, (loan: OpenLoan) => Promise<unknown>]>([
+  ["no other house", async () => {}],
+  ["only the other home in which they live", async ({ live }) => live("Own", "77 Elm St")],
+  [
+    "two other houses",
+    async ({ house }) => {
+      for (const street of ["1 Elm St", "2 Elm St"]) await house(street, { usageType: "SecondHome" });
+    },
+  ],
+])("with %s on record, each of two mortgages may rest on the refinanced one", async (_, enter) => {
+  const loan = await openLoan();
+  await loan.change(REFINANCE);
+  await enter(loan);
+  const mortgages = [await loan.owe(1900), await loan.owe(1400)];
+  const asks = async () => (await loan.alerts()).includes("unassigned-mortgage");
+  const seen = [await asks()];
+  for (const id of mortgages) {
+    await loan.decide(id, { propertyId: loan.home });
+    seen.push(await asks());
+  }
+  expect(seen).toEqual([true, true, false]);
+});
+
 // On an income of 10,000, beside the new payment of 2,522.62.
 test.each<[string, number, (loan: OpenLoan) => Promise<unknown>]>([
   [
