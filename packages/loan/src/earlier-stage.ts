@@ -3,8 +3,9 @@ import type { LoanStage } from "./loan-lifecycle";
 const DAY = 86_400_000;
 
 /**
- * Until when the date of a stage holds again for a loan that has left the stage backwards. After a day there it holds for
- * good. Before that, either the stage or the step back was picked by mistake: the one that lasted less.
+ * Until when an application's date, or the fees told for a closing, hold again for a loan that has left the stage
+ * backwards. After a day there they hold for good. Before that, either the stage or the step back was picked by mistake:
+ * the one that lasted less. A funding may fall through after days, so its date never holds for good.
  */
 export const holdsUntil = (since: number, left: number): number | undefined =>
   left - since >= DAY ? undefined : left + (left - since);
