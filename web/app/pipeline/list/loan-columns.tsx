@@ -8,7 +8,6 @@ import { type CSSProperties, type ReactNode, use } from "react";
 import { LoanStageIcon } from "@/app/pipeline/entry/lifecycle-icons";
 import { formatRowDate, nextAppointmentFormatter } from "./dates";
 import type { LoanRow } from "@/lib/records/loan-lists";
-import { WITH_CREATED, WITH_SOURCE } from "./loan-list-look";
 import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";
 import { LoanSelectionContext, useIsSelected } from "./loan-selection";
 
@@ -17,6 +16,8 @@ interface LoanColumn {
   header: string;
   /** Its track in the grid of all wide rows. */
   width: string;
+  /** The same where its badge is short. */
+  shortWidth?: string;
   /** One element, which is the cell itself: a list that scrolls draws thousands of them. */
   cell: (loan: LoanRow) => ReactNode;
 }
@@ -106,12 +107,14 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   {
     id: "leadProvider",
     width: "clamp(7rem, 12cqw, 9rem)",
+    shortWidth: "1.75rem",
     header: "Lead Source",
-    cell: ({ leadSource }) => <LeadSourceBadge leadProvider={leadSource} className={WITH_SOURCE} />,
+    cell: ({ leadSource }) => <LeadSourceBadge leadProvider={leadSource} />,
   },
   {
     id: "purpose",
     width: "5.5rem",
+    shortWidth: "2rem",
     header: "Purpose",
     cell: ({ purpose }) => <LoanPurposeBadge purpose={purpose} />,
   },
@@ -133,7 +136,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
     width: "4rem",
     header: "Created / Funded",
     cell: ({ closedAt, receivedAt }) => (
-      <span title={closedAt === undefined ? "Created" : "Funded"} className={cn(TIME, WITH_CREATED)}>
+      <span title={closedAt === undefined ? "Created" : "Funded"} className={TIME}>
         <Timestamp date={closedAt ?? receivedAt}>{formatRowDate}</Timestamp>
       </span>
     ),
@@ -148,13 +151,13 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
 
 /** The tracks on which the cells of all wide rows lie. A list names them once, for all its rows. */
 export const LOAN_TRACKS = {
-  "--loan-tracks": tracksWithout(),
-  "--loan-tracks-without-created": tracksWithout("creationTimeDisplay"),
-  "--loan-tracks-without-source": tracksWithout("creationTimeDisplay", "leadProvider"),
+  "--loan-tracks": tracks(),
+  "--loan-tracks-short-purpose": tracks("purpose"),
+  "--loan-tracks-short-badges": tracks("purpose", "leadProvider"),
 } as CSSProperties;
 
-function tracksWithout(...ids: string[]): string {
-  return loanDisplayColumns.flatMap(({ id, width }) => (ids.includes(id) ? [] : [width])).join(" ");
+function tracks(...short: string[]): string {
+  return loanDisplayColumns.map(({ id, width, shortWidth }) => (short.includes(id) ? shortWidth : width)).join(" ");
 }
 
 export function NextAppointment({ at }: { at: number }) {

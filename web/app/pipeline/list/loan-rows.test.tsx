@@ -24,7 +24,7 @@ const loans = Array.from({ length: 5000 }, (_, index): LoanRow => {
   return loan as unknown as LoanRow;
 });
 
-test("of 5,000 loans those in view are drawn, below their group's heading", async () => {
+async function showList(shown: LoanRow[], width = 1280) {
   const state = {
     location: { pathname: "/my-loans", search: {}, hash: "" },
     canGoBack: false,
@@ -34,7 +34,7 @@ test("of 5,000 loans those in view are drawn, below their group's heading", asyn
   const navigate = vi.fn<Router["navigate"]>();
   const router = { state: () => state, subscribe: () => () => {}, navigate, preload: () => {} } as unknown as Router;
   const selection = new LoanSelection();
-  const groups = groupLoans(loans, { groupBy: "stage", serverOrdered: true, today: 0 });
+  const groups = groupLoans(shown, { groupBy: "stage", serverOrdered: true, today: 0 });
   function Rows() {
     const [closed, onClosedChange] = useState<ReadonlySet<string>>(new Set());
     return <LoanRows groupBy="stage" today={0} isNarrow={false} {...{ groups, closed, onClosedChange }} />;
@@ -43,7 +43,7 @@ test("of 5,000 loans those in view are drawn, below their group's heading", asyn
   const { container } = await render(
     <RouterContext value={router}>
       <LoanSelectionContext value={{ selection, isDisabled: false }}>
-        <div style={{ height: 600 }}>
+        <div style={{ height: 600, width }}>
           <ScrollArea>
             <Rows />
           </ScrollArea>
@@ -51,6 +51,11 @@ test("of 5,000 loans those in view are drawn, below their group's heading", asyn
       </LoanSelectionContext>
     </RouterContext>,
   );
+  return { container, navigate, selection };
+}
+
+test("of 5,000 loans those in view are drawn, below their group's heading", async () => {
+  const { container, navigate, selection } = await showList(loans);
   const drawn = () => container.querySelectorAll("[data-loan-id]").length;
   const viewport = container.querySelector("[data-slot=scroll-area-viewport]")!;
   expect(drawn()).toBeLessThan(50);
@@ -76,4 +81,32 @@ test("of 5,000 loans those in view are drawn, below their group's heading", asyn
 
   await heading.click();
   await expect.poll(() => viewport.scrollHeight).toBeLessThan(2500 * 44 + 100);
+});
+
+test.each([
+  [928, ["Website", "Rate & Term"]],
+  [927, ["Website", "RT"]],
+  [880, ["Website", "RT"]],
+  [879, ["W", "RT"]],
+  [768, ["W", "RT"]],
+])("%i pixels have room for all columns of a loan, with %j", async (width, badges) => {
+  const loan = {
+    ...loans[0]!,
+    subjectPropertyState: "wa",
+    shortSummary: "$1,279,500 in Sacramento",
+    nextAppointmentAt: new Date(NOW).setHours(22, 30),
+    leadSource: { name: "Website", color: "blue" },
+    purpose: { kind: "refinance" },
+    lastContactedAt: NOW - 86_400_000,
+  } as LoanRow;
+  const { container } = await showList([loan], width);
+  const row = container.querySelector("[data-loan-id]")!;
+  const places = [...row.children].map((cell) => cell.getBoundingClientRect()).toSorted((a, b) => a.left - b.left);
+  expect(places).toHaveLength(11);
+  // Each ends before the next one begins, and the last one before the row does.
+  const ends = [...places.slice(1).map(({ left }) => left), row.getBoundingClientRect().right];
+  expect(places.filter(({ width, right }, index) => width === 0 || right > ends[index]!)).toEqual([]);
+  const words = ["Website", "Rate & Term"].map((title) => [...row.querySelector(`[title="${title}"]`)!.children]);
+  const seen = words.map((forms) => forms.find((form) => form.getBoundingClientRect().width > 1)!.textContent);
+  expect(seen).toEqual(badges);
 });

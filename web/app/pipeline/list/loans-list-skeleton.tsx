@@ -3,7 +3,7 @@ import { cn } from "@velto/ui/lib/parts/cn";
 import { StatusIcon } from "./status-icon";
 import { preloadable } from "@/lib/data/preloadable";
 import { LOAN_TRACKS } from "./loan-columns";
-import { LOAN_GRID, LOAN_GROUP_HEADER, WITH_CREATED, WITH_SOURCE } from "./loan-list-look";
+import { LOAN_GRID, LOAN_GROUP_HEADER } from "./loan-list-look";
 
 const BAR = "h-4 max-w-full animate-skeleton rounded-md bg-skeleton";
 
@@ -28,10 +28,10 @@ export const LoansListSkeletonContent = preloadable(function LoansListSkeletonCo
           <StatusIcon statusNumber="1" className="mx-auto size-4 animate-pulse opacity-40" />
           <span className={cn(BAR, "mx-1", NAMES[index % NAMES.length])} />
           <span className={cn(BAR, "w-24", index % 3 > 0 && "invisible")} />
-          <span className={cn(BAR, "w-16", WITH_SOURCE)} />
+          <span className={cn(BAR, "w-16")} />
           <span className={cn(BAR, "w-16")} />
           <span className={cn(BAR, "ms-auto w-10")} />
-          <span className={cn(BAR, "ms-auto w-10", WITH_CREATED)} />
+          <span className={cn(BAR, "ms-auto w-10")} />
           <span className={cn(BAR, "ms-auto size-5 rounded-full")} />
         </div>
       ))}
