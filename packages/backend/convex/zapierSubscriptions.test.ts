@@ -134,7 +134,12 @@ const start = async () => {
     vi.stubEnv("ENCOMPASS_KEY", "ours");
     vi.stubGlobal("fetch", there);
   };
-  const settle = () => backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
+  const settle = async () => {
+    // The clock stands still until Encompass has answered: an export that takes long is given up.
+    vi.advanceTimersByTime(400);
+    await backend.finishInProgressScheduledFunctions();
+    await backend.finishAllScheduledFunctions(() => vi.advanceTimersByTime(60_000));
+  };
   const loan = async () => (await backend.run((ctx) => ctx.db.get(loanId)))!;
   return { backend, company, loanId, send, settle, there, useServer, loan };
 };
