@@ -13,6 +13,8 @@ import { readableError } from "@/lib/data/readable-error";
 import { answer } from "@/testing/answer";
 import { QueryStore } from "@/testing/query-store";
 import { openRouter, WithRouter } from "@/testing/with-router";
+// The dialog loads it when it opens. On a busy machine that took longer than a press may wait for its field.
+import "./create-loan-modal";
 
 const ALL = { view: "all" as const, filters: [], paginationOpts: { cursor: null, numItems: 40 } };
 const OF_TEAM = { ...ALL, teamIdentifier: "LAK" };
