@@ -8,6 +8,7 @@ import { type CSSProperties, type ReactNode, use } from "react";
 import { LoanStageIcon } from "@/app/pipeline/entry/lifecycle-icons";
 import { formatRowDate, nextAppointmentFormatter } from "./dates";
 import type { LoanRow } from "@/lib/records/loan-lists";
+import { WITH_CREATED } from "./loan-list-look";
 import { AssignedLoanOfficer, LeadSourceBadge, LoanPurposeBadge } from "./loan-badges";
 import { LoanSelectionContext, useIsSelected } from "./loan-selection";
 
@@ -136,7 +137,7 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
     width: "4rem",
     header: "Created / Funded",
     cell: ({ closedAt, receivedAt }) => (
-      <span title={closedAt === undefined ? "Created" : "Funded"} className={TIME}>
+      <span title={closedAt === undefined ? "Created" : "Funded"} className={cn(TIME, WITH_CREATED)}>
         <Timestamp date={closedAt ?? receivedAt}>{formatRowDate}</Timestamp>
       </span>
     ),
@@ -149,16 +150,15 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
   },
 ];
 
+const withoutCreated = loanDisplayColumns.filter(({ id }) => id !== "creationTimeDisplay");
+const tracksOf = (columns: readonly Pick<LoanColumn, "width">[]) => columns.map(({ width }) => width).join(" ");
+
 /** The tracks on which the cells of all wide rows lie. A list names them once, for all its rows. */
 export const LOAN_TRACKS = {
-  "--loan-tracks": tracks(),
-  "--loan-tracks-short-purpose": tracks("purpose"),
-  "--loan-tracks-short-badges": tracks("purpose", "leadProvider"),
+  "--loan-tracks": tracksOf(loanDisplayColumns),
+  "--loan-tracks-without-created": tracksOf(withoutCreated),
+  "--loan-tracks-short": tracksOf(withoutCreated.map((each) => ({ width: each.shortWidth ?? each.width }))),
 } as CSSProperties;
-
-function tracks(...short: string[]): string {
-  return loanDisplayColumns.map(({ id, width, shortWidth }) => (short.includes(id) ? shortWidth : width)).join(" ");
-}
 
 export function NextAppointment({ at }: { at: number }) {
   return (

@@ -84,12 +84,12 @@ test("of 5,000 loans those in view are drawn, below their group's heading", asyn
 });
 
 test.each([
-  [928, ["Website", "Rate & Term"]],
-  [927, ["Website", "RT"]],
-  [880, ["Website", "RT"]],
-  [879, ["W", "RT"]],
-  [768, ["W", "RT"]],
-])("%i pixels have room for all columns of a loan, with %j", async (width, badges) => {
+  [928, 11, ["Website", "Rate & Term"]],
+  [927, 10, ["Website", "Rate & Term"]],
+  [856, 10, ["Website", "Rate & Term"]],
+  [855, 10, ["W", "RT"]],
+  [768, 10, ["W", "RT"]],
+])("%i pixels have room for %i columns of a loan, with %j", async (width, columns, badges) => {
   const loan = {
     ...loans[0]!,
     subjectPropertyState: "wa",
@@ -101,8 +101,9 @@ test.each([
   } as LoanRow;
   const { container } = await showList([loan], width);
   const row = container.querySelector("[data-loan-id]")!;
-  const places = [...row.children].map((cell) => cell.getBoundingClientRect()).toSorted((a, b) => a.left - b.left);
-  expect(places).toHaveLength(11);
+  const cells = [...row.children].filter((cell) => cell.checkVisibility());
+  const places = cells.map((cell) => cell.getBoundingClientRect()).toSorted((a, b) => a.left - b.left);
+  expect(places).toHaveLength(columns);
   // Each ends before the next one begins, and the last one before the row does.
   const ends = [...places.slice(1).map(({ left }) => left), row.getBoundingClientRect().right];
   expect(places.filter(({ width, right }, index) => width === 0 || right > ends[index]!)).toEqual([]);

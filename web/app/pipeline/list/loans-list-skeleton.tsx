@@ -3,7 +3,7 @@ import { cn } from "@velto/ui/lib/parts/cn";
 import { StatusIcon } from "./status-icon";
 import { preloadable } from "@/lib/data/preloadable";
 import { LOAN_TRACKS } from "./loan-columns";
-import { LOAN_GRID, LOAN_GROUP_HEADER } from "./loan-list-look";
+import { LOAN_GRID, LOAN_GROUP_HEADER, WITH_CREATED } from "./loan-list-look";
 
 const BAR = "h-4 max-w-full animate-skeleton rounded-md bg-skeleton";
 
@@ -31,7 +31,7 @@ export const LoansListSkeletonContent = preloadable(function LoansListSkeletonCo
           <span className={cn(BAR, "w-16")} />
           <span className={cn(BAR, "w-16")} />
           <span className={cn(BAR, "ms-auto w-10")} />
-          <span className={cn(BAR, "ms-auto w-10")} />
+          <span className={cn(BAR, "ms-auto w-10", WITH_CREATED)} />
           <span className={cn(BAR, "ms-auto size-5 rounded-full")} />
         </div>
       ))}
