@@ -145,7 +145,9 @@ function lacksMortgagedHome({ scenario, liabilities }: SourceOfScenario, isSelli
   const goingOn = liabilities.filter(
     ({ type, balance, isExcluded }) => MORTGAGES.includes(type) && balance !== 0 && !isExcluded,
   );
-  return (isReplacing || isSelling) && goingOn.some(({ homeId, isHomeAssumed }) => !homeId || isHomeAssumed);
+  // The home in which they live may stand among the residences alone: it is certain as well.
+  const isOpen = goingOn.some(({ homeId, isElsewhere, isHomeAssumed }) => isHomeAssumed || !(homeId || isElsewhere));
+  return (isReplacing || isSelling) && isOpen;
 }
 
 /** What the borrowers are to pay or get for their rate, beside what it takes: in its closing, what it took then. */

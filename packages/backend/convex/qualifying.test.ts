@@ -244,16 +244,21 @@ type OpenLoan = Awaited<ReturnType<typeof openLoan>>;
 const REFINANCE = { purpose: { kind: "refinance", cashOut: "NoCashOut" } };
 const EXPENSES = { annualPropertyTaxes: 6000, annualHoi: 1200, annualHoa: 600 };
 
-test.each<[string, (loan: OpenLoan) => Promise<unknown>]>([
-  ["no other house", async () => {}],
-  ["only the other home in which they live", async ({ live }) => live("Own", "77 Elm St")],
+test.each<[string, boolean[], (loan: OpenLoan) => Promise<unknown>]>([
+  ["no other house", [true, true, false], async () => {}],
+  [
+    "only the other home in which they live, which takes the second one",
+    [true, false, false],
+    async ({ live }) => live("Own", "77 Elm St"),
+  ],
   [
     "two other houses",
+    [true, true, false],
     async ({ house }) => {
       for (const street of ["1 Elm St", "2 Elm St"]) await house(street, { usageType: "SecondHome" });
     },
   ],
-])("with %s on record, each of two mortgages may rest on the refinanced one", async (_, enter) => {
+])("each of two mortgages may rest on the refinanced house: with %s", async (_, expected, enter) => {
   const loan = await openLoan();
   await loan.change(REFINANCE);
   await enter(loan);
@@ -264,7 +269,7 @@ test.each<[string, (loan: OpenLoan) => Promise<unknown>]>([
     await loan.decide(id, { propertyId: loan.home });
     seen.push(await asks());
   }
-  expect(seen).toEqual([true, true, false]);
+  expect(seen).toEqual(expected);
 });
 
 // On an income of 10,000, beside the new payment of 2,522.62.
