@@ -31,7 +31,8 @@ function keep(key: string, text: string | undefined): void {
  */
 export function storeDraft(subject: string) {
   const key = keyOf(subject);
-  return { key, set: (value: object | undefined) => keep(key, value && JSON.stringify(value)) };
+  const get = () => JSON.parse(read(key) ?? "null") as unknown;
+  return { key, get, set: (value: object | undefined) => keep(key, value && JSON.stringify(value)) };
 }
 
 /** This member's drafts whose subjects begin with `subjects`, in order. */
