@@ -5,7 +5,7 @@ import { findCaller } from "./lib/caller";
 import { accountsOf } from "./lib/connections/accounts";
 import { fail } from "./lib/errors";
 import { internalQuery, memberAction, memberMutation, memberQuery } from "./lib/functions";
-import { wayOf } from "./lib/loan/loanPeople";
+import { personOf, wayOf, whoSigns } from "./lib/loan/loanPeople";
 import { paperTypeOf } from "./lib/messages/receiveMail";
 import { findThread, isThreadUnread, lettersOf, shownSender, threadRecord } from "./lib/messages/threads";
 import { onePage } from "./lib/paging";
@@ -18,7 +18,14 @@ export const get = memberQuery({
   args: { threadId: v.string() },
   handler: async (ctx, { threadId }) => {
     const found = await findThread(ctx, threadId);
-    return found && threadRecord(found.thread, found.item);
+    if (!found) return null;
+    const { contactId, latestMessage } = found.thread;
+    const { direction, from, to } = latestMessage;
+    const other = direction === "inbound" ? from : to[0];
+    // Both of a couple write in one thread, and a text goes to the one whose name the page shows.
+    const person = contactId && (await personOf(ctx, contactId));
+    const writer = person && other && (await whoSigns(ctx, person, other));
+    return { ...threadRecord(found.thread, found.item), ...(writer && { contactId: writer.contactId }) };
   },
 });
 

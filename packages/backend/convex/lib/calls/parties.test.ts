@@ -279,8 +279,15 @@ test("a text written from a closed loan's page is that loan's", async () => {
 test("of a couple with one address whoever signs has written, and is answered at their own telephone", async () => {
   const { backend, company, loan, receiveLetter } = await open();
   await loan("theirs", "Nora", { name: "Leo Thornquist", second: "Ada Thornquist" });
-  await receiveLetter("Nora", "Ada Thornquist");
-  await receiveLetter("Nora", "Leo Thornquist");
+  const textedAt = [];
+  for (const name of ["Ada Thornquist", "Leo Thornquist"]) {
+    await receiveLetter("Nora", name);
+    const thread = await backend.run((ctx) => ctx.db.query("emailThreads").unique());
+    const shown = await company.as("Nora").query(api.emailThreads.get, { threadId: thread!._id });
+    const contact = await company.as("Nora").query(api.contacts.getMessagingContact, { contactId: shown!.contactId! });
+    textedAt.push(contact?.phone);
+  }
+  expect(textedAt).toEqual(["+18045550177", PHONE]);
   const log = await backend.run(async (ctx) => {
     const told = (await ctx.db.query("activities").collect()).filter(({ event }) => event.kind === "messaged");
     const writers = told.flatMap(({ actor }) => (actor.kind === "person" ? [ctx.db.get(actor.personId)] : []));

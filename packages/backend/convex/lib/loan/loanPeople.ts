@@ -167,6 +167,16 @@ export async function peopleAt(ctx: QueryCtx, orgId: Id<"organizations">, from: 
   return byLoan(found.filter((person) => person !== null));
 }
 
+/** Couples share an address: the one who signs has written, even to the officer of the other one's loan. */
+export async function whoSigns(
+  ctx: QueryCtx,
+  person: Person,
+  { address, name }: { address: string; name?: string | undefined },
+): Promise<Person> {
+  const signers = (await peopleAt(ctx, person.orgId, address)).filter(({ fullName }) => isSameName(fullName, name));
+  return signers.find(({ loanId }) => loanId === person.loanId) ?? signers[0] ?? person;
+}
+
 /**
  * The same for a telephone. Borrowers also call from home, where a couple may share one, and from work, as their colleagues
  * do.

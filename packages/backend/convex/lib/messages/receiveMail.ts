@@ -3,7 +3,7 @@ import { wordIn } from "@velto/sequences/opt-out";
 import type { Doc } from "../../_generated/dataModel";
 import type { MutationCtx } from "../../_generated/server";
 import { handleReply } from "../engagement/replies";
-import { isSameName, peopleAt, peopleOf, wayOf, whoHas } from "../loan/loanPeople";
+import { peopleOf, wayOf, whoHas, whoSigns } from "../loan/loanPeople";
 import { addReplyTask } from "../tasks";
 import { cutText } from "../text";
 import { letterText, nameOf, ownWords, withFiles } from "./letterText";
@@ -127,10 +127,7 @@ export async function receiveMail(ctx: MutationCtx, arrived: ArrivedMail): Promi
   // A mailbox may be connected in two companies, and a letter belongs to one of them.
   const copies = await lettersNamed(ctx, headerId ?? "");
   if (await isKeptBy(ctx, owner, copies)) return;
-  // Couples share an address: the one who signs has written, even to the officer of the other one's loan.
-  const people = person ? await peopleAt(ctx, owner.orgId, from) : [];
-  const signers = people.filter(({ fullName }) => isSameName(fullName, mail.senderName));
-  const writer = signers.find(({ loanId }) => loanId === person?.loanId) ?? signers[0] ?? person;
+  const writer = person && (await whoSigns(ctx, person, { address: from, name: mail.senderName }));
   const { message: row } = await addLetter(ctx, {
     owner,
     contact: person && (await ctx.db.get(person.contactId)),
