@@ -322,3 +322,14 @@ test.each([
   await loan("hers", officer);
   expect(await handOn("Nora", "Caleb")).toBe(belongs);
 });
+
+test("what a member wrote before there was the loan is nothing for its officer, who reads the answer", async () => {
+  const { backend, loan, write, ways } = await open();
+  await write("Priya");
+  const before = await loan("Caleb's", "Caleb");
+  await ways.text("Priya");
+  await write("Priya", before);
+  await ways.text("Priya");
+  const told = await backend.run((ctx) => ctx.db.query("taskMessages").collect());
+  expect(told.map(({ direction }) => direction)).toEqual(["inbound", "outbound", "inbound"]);
+});

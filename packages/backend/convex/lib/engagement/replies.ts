@@ -175,10 +175,13 @@ async function giveToMember(
   answer: Answer,
   said: Said[],
 ): Promise<Id<"tasks">> {
-  const taskId = await addReplyTask(ctx, { orgId, loanId, toId }, answer, said);
   const loan = loanId && (await ctx.db.get(loanId));
-  // A colleague got the reply, who may not have the loan any more: its officer hears of it, too.
-  if (loan && loan.assignedLoanOfficerId !== toId) {
+  const isToColleague = loan && loan.assignedLoanOfficerId !== toId;
+  // What a colleague wrote to them before there was the loan is nothing for its officer.
+  const told = isToColleague ? said.filter(({ at }) => at >= loan._creationTime) : said;
+  const taskId = await addReplyTask(ctx, { orgId, loanId, toId }, answer, told);
+  // The colleague may not have the loan any more: its officer hears of it, too.
+  if (isToColleague) {
     const colleague = await ctx.db.get(toId);
     await notifyHandoff(ctx, loan, { reason: `Wrote to ${colleague?.fullName ?? "a former member"}.` });
   }
