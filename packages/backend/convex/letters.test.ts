@@ -347,8 +347,8 @@ test("an answer to several people answers each of them", async () => {
   expect(await one.inbox("Caleb")).toEqual(["On Friday.", "On Friday.", "On Friday."]);
 });
 
-test("what was written to nobody but a member is for nobody else when they leave", async () => {
-  const { backend, first, one } = await open();
+test("what was written to nobody but a member is for nobody else when they leave, and its writer is left alone", async () => {
+  const { backend, first, loans, one } = await open();
   await one.receive("Imani", "Caleb shouted at me.");
   const tasks = (name: string) => openTasks(first, name);
   expect(await tasks("Imani")).toEqual(["Caleb shouted at me."]);
@@ -356,6 +356,8 @@ test("what was written to nobody but a member is for nobody else when they leave
   await backend.mutation(internal.mirror.apply, { changes });
   await backend.finishAllScheduledFunctions(vi.runAllTimers);
   expect([await tasks("Nora"), await one.inbox("Nora")]).toEqual([[], []]);
+  const found = await first.as("Caleb").query(api.permissions.get, { loanKey: loans.one.identifier });
+  expect(found?.refused).toMatchObject([{ what: "automatic", words: "In an email to Imani." }]);
 });
 
 test.each([

@@ -713,7 +713,8 @@ test("a text to a member who left reaches the officer of the sender's loan", asy
     ["Are you there?", undefined, "delivered"],
   ]);
   await receive(ADA, "STOP");
-  expect(await backend.run((ctx) => ctx.db.query("refusals").first())).toMatchObject({ way: ADA, words: "STOP" });
+  const latest = await backend.run((ctx) => ctx.db.query("refusals").order("desc").first());
+  expect(latest).toMatchObject({ way: ADA, words: "STOP" });
 });
 
 test("a text that still waits doesn't go to somebody who has just opted out", async () => {

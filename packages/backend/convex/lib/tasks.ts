@@ -4,7 +4,7 @@ import type { MutationCtx, QueryCtx } from "../_generated/server";
 import type { Caller } from "./caller";
 import { numberOf } from "./calls/numberPools";
 import { callerAt } from "./calls/parties";
-import { refusalAt } from "./engagement/refusals";
+import { addRefusals, refusalAt } from "./engagement/refusals";
 import { canOpenLoan } from "./loan/loanAccess";
 import { loansAt, peopleAt, personWith, wayOf, waysOn } from "./loan/loanPeople";
 import { visibleContact } from "./loan/visiblePeople";
@@ -358,6 +358,16 @@ export async function handOverTasks(
 export const isPrivate = ({ loanId, source }: Pick<Task, "loanId" | "source">): boolean =>
   !loanId && source.kind === "sequence_reply" && source.medium === "email";
 
+/** Nobody else has read the letter, and its member says no more of it than that. */
+export async function leaveAlone(
+  ctx: MutationCtx,
+  { orgId, contactName }: Task,
+  membershipId: Id<"organizationMemberships">,
+): Promise<void> {
+  const words = `In an email to ${(await ctx.db.get(membershipId))!.fullName}.`;
+  await addRefusals(ctx, { orgId, ways: [contactName], what: ["automatic"], words, membershipId });
+}
+
 /** Open tasks of a member who has left go to the member who takes over their work. Returns whether there are more. */
 export async function handOnTasksOf(ctx: MutationCtx, left: Id<"organizationMemberships">): Promise<boolean> {
   const open = await ctx.db
@@ -368,6 +378,7 @@ export async function handOnTasksOf(ctx: MutationCtx, left: Id<"organizationMemb
     const { _id, orgId, loanId } = task;
     // A private letter's task stays with the member who has left.
     if (isPrivate(task) || (await isStray(ctx, task))) {
+      if (isPrivate(task)) await leaveAlone(ctx, task, left);
       await ctx.db.patch(_id, { status: "completed" });
       continue;
     }
