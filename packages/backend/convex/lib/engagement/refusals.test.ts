@@ -45,5 +45,12 @@ test.each(["mobilePhone", "homePhone"])(
       ["…"],
       ["Harold mustn't know"],
     ]);
+
+    const people = await backend.run((ctx) => ctx.db.query("loanPeople").collect());
+    const update = { mobilePhone: "", homePhone: "" };
+    for (const { _id: personId } of people)
+      await company.as("Nora").mutation(api.loanPeople.update, { personId, update });
+    const left = await company.as("Nora").query(api.permissions.get, { way });
+    expect(left?.refused, "the number stands on no loan any more").toMatchObject([{ words: "…" }]);
   },
 );

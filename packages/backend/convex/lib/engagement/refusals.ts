@@ -96,9 +96,9 @@ export async function wordsFor(
   { words, way, loanId }: Refusal,
   reader: Pick<Doc<"loanPeople">, "loanId" | "fullName"> | null,
 ): Promise<string> {
-  if (!loanId || !reader || loanId === reader.loanId) return words;
+  if (!loanId || loanId === reader?.loanId) return words;
   const speaker = await personWith(ctx, loanId, way);
-  return speaker && isSameName(speaker.fullName, reader.fullName) ? words : "…";
+  return speaker && isSameName(speaker.fullName, reader?.fullName) ? words : "…";
 }
 
 type Automatic = "sms" | "email" | "dial";
