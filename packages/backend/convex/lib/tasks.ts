@@ -454,6 +454,7 @@ export async function taskRecord(ctx: CallerCtx, stored: Task) {
     ...rest,
     ...offer,
     hasVoicemail: voicemailKey !== undefined,
+    isPrivate: isPrivate(task),
     assigneeName: assignee?.fullName,
     contactName: nameOf(contact, rest.contactName),
     /** Where they wrote or called from, to ask for their permissions. */
