@@ -240,6 +240,19 @@ test("who ends a task needn't read its answers in the inbox again, but what it h
   expect(await unread()).toBe(1);
 });
 
+test("a task with dozens of long letters can be ended", async () => {
+  const { backend, company, nora, list } = await open();
+  for (let place = 0; place < 30; place++)
+    await backend.run(async (ctx) => {
+      const owner = (await ctx.db.get(company.members.Nora!))!;
+      const letter = { from: "ada@example.com", subject: `Letter ${place}`, message: "語".repeat(99_000) };
+      await receiveMail(ctx, { owner, to: "nora@example.com", ...letter });
+    });
+  const [task] = await list();
+  await nora.mutation(api.tasks.setCompleted, { taskId: task!._id, completed: true });
+  expect(await list()).toEqual([]);
+});
+
 test("an answer that is refused says so and why", async () => {
   const { nora, answer, settle, said } = await open({ mobilePhone: "+16145550191" });
   const taskId = await answer("Hi");

@@ -164,15 +164,19 @@ export const history = memberQuery({
   },
 });
 
+/** Answers may be long letters, and a task with dozens of them has to end as well. */
+const LATEST = 20;
+
 /** Members who end a task have read the answers in it, and needn't read them again in their inbox. */
 async function readByEnding(ctx: MemberMutationCtx, { _id }: Task): Promise<void> {
   const { membership } = ctx.caller;
   const answers = await ctx.db
     .query("taskMessages")
     .withIndex("by_taskId_timestamp", (q) => q.eq("taskId", _id))
+    .order("desc")
     .filter((q) => q.eq(q.field("direction"), "inbound"))
-    .collect();
-  const latest = new Map(answers.map((answer) => [`${answer.from} ${answer.subject}`, answer]));
+    .take(LATEST);
+  const latest = new Map(answers.toReversed().map((answer) => [`${answer.from} ${answer.subject}`, answer]));
   for (const { medium, from = "", subject = "", timestamp } of latest.values()) {
     if (medium === "sms") {
       const conversation = await findByRecipients(ctx, membership._id, [from]);
