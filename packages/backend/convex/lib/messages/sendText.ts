@@ -36,11 +36,11 @@ export async function openConversation(
   const known = await findByRecipients(ctx, owner._id, recipients);
   if (known) {
     const onLoan = loanId ? await peopleOf(ctx, loanId) : [];
-    if (known.loanId && !recipients.some((recipient) => whoHas(onLoan, recipient))) return known;
+    if (!recipients.some((recipient) => whoHas(onLoan, recipient))) return known;
     // The talk is about the loan from whose page it was written last, also when that is over. Anybody can name a borrower's
-    // number in a lead: what leaves by itself is only logged there.
+    // number in a lead: what leaves by itself for another loan is only logged there.
     const about = { ...known, loanId };
-    if (isAutomatic) return about;
+    if (known.loanId && isAutomatic) return about;
     await renameIn(ctx, about);
     await ctx.db.patch(known._id, { loanId });
     return about;
