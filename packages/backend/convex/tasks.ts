@@ -24,12 +24,12 @@ import { endRunsAt } from "./lib/sequences/answers";
 import {
   addAnswer,
   findTask,
+  isPrivate,
+  leaveAlone,
   replyWays,
   type Task,
   taskRecord,
   withoutStray,
-  isPrivate,
-  leaveAlone,
 } from "./lib/tasks";
 
 const MISSING = "This task no longer exists.";
