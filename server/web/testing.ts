@@ -1,4 +1,4 @@
-import { randomBytes } from "node:crypto";
+import { randomBytes, randomInt } from "node:crypto";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { challengeOf } from "./hand-off";
@@ -82,11 +82,18 @@ export async function signIn(origin: string, credentials: Credentials) {
   return { cookie, send };
 }
 
-/** An address for a service that others must know before it runs. */
+/**
+ * An address for a service that others must know before it runs. Ports from 32768 on are given to whoever asks for any, also
+ * while the service is away.
+ */
 export async function freeOrigin(): Promise<string> {
+  const port = randomInt(20_000, 32_768);
   const server = createServer();
-  await new Promise<void>((resolve) => server.listen(0, "127.0.0.1", resolve));
-  const { port } = server.address() as AddressInfo;
+  const isFree = await new Promise<boolean>((resolve) => {
+    server.once("error", () => resolve(false));
+    server.listen(port, "127.0.0.1", () => resolve(true));
+  });
+  if (!isFree) return freeOrigin();
   await new Promise((resolve) => server.close(resolve));
   return `http://127.0.0.1:${port}`;
 }
