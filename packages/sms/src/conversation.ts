@@ -1,7 +1,7 @@
-import { LOCALE } from "@velto/utils/locale";
-import { keepSame, sameValue } from "@velto/utils/same-value";
 // What is known of one conversation, and what each event makes of it. A rule that changes nothing gives back the very same
 // object: the inbox takes the whole conversation in again at every change of focus.
+import { LOCALE } from "@velto/utils/locale";
+import { keepSame, sameValue } from "@velto/utils/same-value";
 import { isReactionValue, readReactionCommand } from "./reactions";
 import type {
   Conversation,
