@@ -25,7 +25,7 @@ import { ChatsList, ChatsListSkeleton } from "./list/chats-list";
 const PRELOADS = [queryPreload(api.chats.listMyPinned, {})];
 
 /** Pressed on the new chat itself, the link moves the focus to the message field. */
-function NewChatItem() {
+function NewChatButton() {
   const isOpen = usePathname() === "/chat";
   const write = (navigation: { preventDefault: () => void }) => {
     if (!isOpen) return;
@@ -58,7 +58,7 @@ function ChatsSidebar() {
       </TopBar>
       <SidebarGroup>
         <SidebarMenu>
-          <NewChatItem />
+          <NewChatButton />
         </SidebarMenu>
       </SidebarGroup>
       <SidebarContent>
