@@ -45,7 +45,7 @@ export function tagText(attrs: Record<string, unknown> | undefined, loan: Sequen
 const LINES = new Set(["paragraph", "heading", "listItem", "codeBlock", "blockquote"]);
 
 /** The instructions of a passage, with this loan's facts in place of the tags. */
-function promptText(node: unknown, loan: SequenceLoanContext): string {
+export function promptText(node: unknown, loan: SequenceLoanContext): string {
   if (typeof node !== "object" || node === null) return "";
   const { type = "", text = "", attrs, content = [] } = node as MessageNode;
   if (type === "text") return text;
