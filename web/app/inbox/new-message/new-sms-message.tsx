@@ -121,7 +121,7 @@ export function NewSmsMessage({
       next = withoutSent(body)(current.body.trimStart());
       return { body: next, attachments: [] };
     });
-    if (next.trim() && isShown.current) return;
+    if (next.trim()) return;
     clear();
     if (!isShown.current) return;
     try {
