@@ -10,9 +10,6 @@ export interface Recipient {
 export const recipientLabel = ({ name, phoneNumber }: Pick<Recipient, "name" | "phoneNumber">): string =>
   formatPhone(name || phoneNumber);
 
-/** Of a text to several people. */
-export const EACH_ALONE = "Each gets this on their own, and answers in a conversation of their own.";
-
 interface FoundContact {
   _id: string;
   phone?: string;
