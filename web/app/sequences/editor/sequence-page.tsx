@@ -53,7 +53,7 @@ export const SequenceCrumbsPage = preloadable<SequenceProps>(function SequenceCr
             <BreadcrumbLink render={<Link href="/workspace/sequences" />}>Sequences</BreadcrumbLink>
           </BreadcrumbItem>
           <BreadcrumbSeparator />
-          <BreadcrumbItem className="min-w-0">
+          <BreadcrumbItem>
             <BreadcrumbPage>
               <Suspense fallback={<Skeleton>Sequence</Skeleton>}>
                 <SequenceName />
