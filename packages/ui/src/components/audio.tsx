@@ -72,8 +72,12 @@ export function Audio({
             <MuteButton />
             <VolumeSlider />
           </ToolbarGroup>
-          <Bar />
-          {!hideDropdown && <RecordingMenu src={src} />}
+          {!hideDropdown && (
+            <>
+              <Bar />
+              <RecordingMenu src={src} />
+            </>
+          )}
         </div>
       </Toolbar>
     </PlayerContext>
