@@ -1,5 +1,4 @@
 // The rows share the tracks of one grid, which native table elements can't do.
-/* oxlint-disable jsx-a11y/prefer-tag-over-role */
 
 import { cn } from "@velto/ui/lib/parts/cn";
 import { TableColumn, type TableColumnProps } from "./column";

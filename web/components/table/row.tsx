@@ -1,5 +1,4 @@
 // The rows share the tracks of one grid, which native table elements can't do.
-/* oxlint-disable jsx-a11y/prefer-tag-over-role */
 
 import { cn } from "@velto/ui/lib/parts/cn";
 import {
@@ -81,7 +80,6 @@ export function TableRow({
   const ownId = useId();
   const id = props.id ?? ownId;
   return (
-    // oxlint-disable-next-line jsx-a11y/interactive-supports-focus
     <div
       role="row"
       id={id}

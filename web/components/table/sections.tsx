@@ -1,5 +1,4 @@
 // The rows share the tracks of one grid, which native table elements can't do.
-/* oxlint-disable jsx-a11y/prefer-tag-over-role */
 
 import { mergeProps } from "@base-ui/react/merge-props";
 import { useListKeys } from "@velto/ui/hooks/use-list-keys";

@@ -21,7 +21,6 @@ test("behind a dialog no key acts and no field takes the focus, while the dialog
     return (
       <>
         <input aria-label="Note" />
-        {/* oxlint-disable-next-line jsx-a11y/no-autofocus */}
         {hasSearch && <input aria-label="Search" autoFocus />}
         <button type="button" onClick={() => setOpen(true)}>
           Change

@@ -9,7 +9,6 @@ export function CheckboxField({ label, description, className, disabled, ...prop
   // Named by hand: a field around several boxes would give its own name to each.
   const textId = useId();
   return (
-    // oxlint-disable-next-line jsx-a11y/label-has-associated-control
     <label
       data-slot="checkbox-field"
       data-disabled={disabled ? "" : undefined}

@@ -43,7 +43,6 @@ function Item<Value>({ className, children, disabled, ...props }: ItemProps<Valu
   // Named by hand: a field around the group would give its own name to every option.
   const textId = useId();
   return (
-    // oxlint-disable-next-line jsx-a11y/label-has-associated-control
     <label data-disabled={disabled ? "true" : undefined} className={ITEM}>
       <span id={textId} className="flex min-w-0 flex-col gap-1">
         {children}

@@ -174,7 +174,6 @@ function CodeRows({ rows, isFirst, isWhole, showLineNumbers }: CodeRowsProps) {
       {rows.map(({ tokens, number }, row) => (
         <span
           // Rows and tokens have no name but their place.
-          // oxlint-disable-next-line react/no-array-index-key
           key={row}
           data-slot="code-line"
           data-line={number}

@@ -75,7 +75,6 @@ function CreateOrganizationDialog() {
           <DialogBody className="flex flex-col gap-5">
             <Field>
               <FieldLabel>Organization Name</FieldLabel>
-              {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field */}
               <Input autoFocus required maxLength={LONGEST.newOrganizationName} value={name} onValueChange={setName} />
             </Field>
             <Field>

@@ -110,7 +110,6 @@ export function Finder({ hasField = true }: { hasField?: boolean }) {
               <input
                 ref={input}
                 // What is typed right after the key or the press belongs here.
-                // oxlint-disable-next-line jsx-a11y/no-autofocus
                 autoFocus
                 type="text"
                 role="combobox"
@@ -133,7 +132,6 @@ export function Finder({ hasField = true }: { hasField?: boolean }) {
             <div
               id={listId}
               // A list of choices that a text field steers; the platform's own can't stand in a panel.
-              // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
               role="listbox"
               aria-label="Results"
               className="scroll-fade min-h-0 flex-1 overflow-y-auto p-1 [scrollbar-width:none] empty:hidden"
@@ -214,7 +212,6 @@ interface FinderRowProps extends ComponentProps<"div"> {
 function FinderRow({ item: { label, description, media }, isHighlighted, ...props }: FinderRowProps) {
   return (
     // The text field above keeps the focus and takes the keys.
-    // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
     <div
       role="option"
       tabIndex={-1}

@@ -52,7 +52,6 @@ export function InspectorShell({ children, inspector }: { children?: ReactNode; 
     <ShownRecordContext value={tellShown}>
       <div className="relative flex size-full min-w-0 overflow-clip">
         {/* Listens for the focus that its controls receive. */}
-        {/* oxlint-disable-next-line jsx-a11y/no-static-element-interactions */}
         <div
           ref={page}
           data-slot="inspector-main"

@@ -96,7 +96,6 @@ function Phone({ label, value = "", onSave, onOpen, onEmptied, isNew = false }: 
       <FieldLabel>{label}</FieldLabel>
       <PhoneNumberInput
         {...NOT_OWN}
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- it stands where the pressed button was
         autoFocus={isNew}
         value={value}
         onFocus={onOpen}
@@ -119,7 +118,6 @@ function FurtherPhone({ label, value, onSave }: PhoneProps) {
         variant="outline"
         size="sm"
         className="justify-self-start"
-        // oxlint-disable-next-line jsx-a11y/no-autofocus -- it stands where the emptied field was
         autoFocus={edit === "emptied"}
         onClick={() => setEdit("open")}
         onKeyDown={(event) => {

@@ -66,7 +66,6 @@ export function ValueForm({ icon, shown, type, value, inputLabel, saveLabel, dis
               {icon}
               <Input
                 ref={draft === undefined || isSent ? selectOnArrival : undefined}
-                // oxlint-disable-next-line jsx-a11y/no-autofocus
                 autoFocus
                 type={type}
                 aria-label={inputLabel}

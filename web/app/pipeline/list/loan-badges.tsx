@@ -61,7 +61,6 @@ export function AssignedLoanOfficer({ loan }: { loan: Pick<LoanRow, "assignedLoa
   const name = (officer && nameOf(officer._id, officer.name)) || "Unassigned";
   return (
     <span
-      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role -- the initials are the picture
       role="img"
       aria-label={name}
       title={name}

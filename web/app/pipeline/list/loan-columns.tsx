@@ -72,7 +72,6 @@ export const loanDisplayColumns: readonly LoanColumn[] = [
     cell: ({ stage }) => (
       <LoanStageIcon
         stage={stage}
-        // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
         role="img"
         aria-hidden={false}
         aria-label={LOAN_STAGE_LABELS[stage]}
@@ -179,7 +178,6 @@ function SelectLoan({ loan }: { loan: LoanRow }) {
   return (
     <button
       type="button"
-      // oxlint-disable-next-line jsx-a11y/prefer-tag-over-role
       role="checkbox"
       aria-checked={isSelected}
       aria-label={`Select ${loan.borrowerName}`}

@@ -78,7 +78,6 @@ export function LoanRows({ groups, groupBy, today, isNarrow, closed, onClosedCha
   }));
   return (
     // Listens for the keys of its rows.
-    // oxlint-disable-next-line jsx-a11y/no-static-element-interactions
     <div className="@container/loans" style={{ ...LOAN_TRACKS, height: virtualizer.getTotalSize() }} {...keys}>
       <div ref={start} />
       {stack(blocks, margin, ({ key, start, end, items }) => (

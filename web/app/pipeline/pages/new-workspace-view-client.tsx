@@ -87,7 +87,6 @@ export function NewWorkspaceViewClient({ nowTimestamp }: { nowTimestamp?: number
           <ViewIconPicker value={icon} onChange={setIcon} />
           <Input
             // Who comes here wants to name what the list shows already.
-            // oxlint-disable-next-line jsx-a11y/no-autofocus
             autoFocus
             aria-label="View name"
             placeholder="View name"

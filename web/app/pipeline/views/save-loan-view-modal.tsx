@@ -105,7 +105,6 @@ export function SaveLoanViewModal(input: SaveLoanViewInput) {
           <ViewIconPicker value={icon} onChange={setIcon} />
           <Field className="flex-1">
             <FieldLabel>View Name</FieldLabel>
-            {/* oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field */}
             <Input autoFocus required maxLength={LONGEST.viewName} value={name} onValueChange={setName} />
           </Field>
         </div>

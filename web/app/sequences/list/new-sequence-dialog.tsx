@@ -29,7 +29,6 @@ function NewSequenceDialog({ onCreate }: { onCreate: (name: string) => void }) {
         <Field>
           <FieldLabel>Name</FieldLabel>
           <Input
-            // oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field
             autoFocus
             required
             autoComplete="off"

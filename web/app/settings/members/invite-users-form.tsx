@@ -81,7 +81,6 @@ export function InviteUsersForm({ initial, onSubmit }: InviteUsersFormProps) {
                 <ComboboxChip key={email}>{email}</ComboboxChip>
               ))}
               <ComboboxChipsInput
-                // oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field
                 autoFocus
                 // An input of type "email" doesn't report its selection.
                 inputMode="email"

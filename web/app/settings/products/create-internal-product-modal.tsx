@@ -47,7 +47,6 @@ export function CreateInternalProductModal({ product }: { product?: InternalProd
             <field.TextField
               label="Product Name"
               description="This is the name to represent this product internally."
-              // oxlint-disable-next-line jsx-a11y/no-autofocus -- a dialog begins at its first field
               autoFocus
               required
               autoComplete="off"

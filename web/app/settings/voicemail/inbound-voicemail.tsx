@@ -62,7 +62,6 @@ export function InboundVoicemail() {
           <>
             <SpeechInput
               // It takes the place of "Record Again".
-              // oxlint-disable-next-line jsx-a11y/no-autofocus
               autoFocus={isReplacing}
               size="icon"
               variant="outline"

@@ -51,7 +51,6 @@ export function RecordingForm({ onSubmit }: { onSubmit: (name: string, recording
           ) : (
             <SpeechInput
               // It takes the place of "Record Again".
-              // oxlint-disable-next-line jsx-a11y/no-autofocus
               autoFocus={hasSpoken}
               type="button"
               size="icon"
