@@ -105,6 +105,7 @@ function Settings() {
           <SettingsCatalogCard
             key={entry.title}
             entry={{ ...entry, domain: "investor.example" }}
+            slug={entry.title}
             enabled={state === "enabled"}
             pending={state === "pending"}
             warning={state === "warning"}

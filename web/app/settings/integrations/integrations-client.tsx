@@ -94,6 +94,7 @@ function IntegrationCard({ integration, enabled, onClick, hideDescription = fals
   return (
     <SettingsCatalogCard
       entry={integration}
+      slug={kind}
       enabled={enabled}
       hideDescription={hideDescription}
       warning={trouble !== undefined}

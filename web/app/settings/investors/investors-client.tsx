@@ -69,6 +69,7 @@ function InvestorCard({ investor, enabled, hasComp }: InvestorCardProps) {
     return (
       <SettingsCatalogCard
         entry={investor}
+        slug={investor.nmlsId}
         enabled
         hideDescription
         href={href}
@@ -79,6 +80,7 @@ function InvestorCard({ investor, enabled, hasComp }: InvestorCardProps) {
   return (
     <SettingsCatalogCard
       entry={investor}
+      slug={investor.nmlsId}
       enabled={false}
       pending={pending}
       actionLabel={`Enable ${investor.title}`}

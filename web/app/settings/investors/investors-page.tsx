@@ -49,6 +49,7 @@ function InvestorsLoading() {
             <Skeleton key={investor.nmlsId} className="flex *:w-full">
               <SettingsCatalogCard
                 entry={investor}
+                slug={investor.nmlsId}
                 enabled={title === "Enabled"}
                 hideDescription={title === "Enabled"}
               />
