@@ -61,6 +61,7 @@ async function signOut() {
   } catch (error) {
     const actionProps = { children: "Sign Out Anyway", onClick: () => void authClient.signOut() };
     return void toastManager.add({
+      id: "sign-out",
       type: "error",
       title: "Couldn't Sign Out",
       description: (error as Error).message,
