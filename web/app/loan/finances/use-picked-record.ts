@@ -1,5 +1,5 @@
+import { useIsMounted } from "@velto/ui/hooks/use-is-mounted";
 import { useQueryState } from "nuqs";
-import { useEffect, useRef } from "react";
 import { useInspectorSelection } from "@/app/frame/inspector/use-inspector-selection";
 import { isWriting } from "@/lib/navigation/is-writing";
 
@@ -12,13 +12,7 @@ export interface FinanceRecord {
 /** What the address names, else the first record while the inspector stands beside the table. */
 export function usePickedRecord(key: string, records: readonly FinanceRecord[]) {
   const [picked, setPicked] = useQueryState(key);
-  const isShown = useRef(false);
-  useEffect(() => {
-    isShown.current = true;
-    return () => {
-      isShown.current = false;
-    };
-  }, []);
+  const isShown = useIsMounted();
   return {
     pickedId: useInspectorSelection(picked, records.find(({ isPending }) => !isPending)?._id),
     /**
